@@ -196,7 +196,7 @@ class changed_placement : HXL3_driver_part {
       HXL3_v_node* driven = variable.main_node();
       if (!driven || variable.value() == before[i].second) continue;
       if (HXL3_nodes_at(*driven).size() == 1) return {};  // fixed geometry can't follow
-      changes_.note(*driven);
+      changes_.add(*driven);
     }
     return tied;
   }
@@ -223,7 +223,7 @@ class changed_placement : HXL3_driver_part {
     const auto prepare = [this](HXL3_basic_g_node& node) { present_step_.bring_body(node); };
     const std::vector<HXL3_g_node*> chosen = system_.chirality.go_to_chosen(prepare, changes_.are_none());
     HXL3_changes all = changes_;
-    for (HXL3_g_node* node : chosen) all.note(static_cast<HXL3_basic_g_node&>(*node));
+    for (HXL3_g_node* node : chosen) all.add(static_cast<HXL3_basic_g_node&>(*node));
     for (HXL3_basic_g_node* node : changes_.geometry()) read_sides_where_put(*node, plan_);
     for (HXL3_v_node* v : changes_.constraints())  // the application may ask for the other side
       if (HXL3_d_node* d = v->as_d_node();

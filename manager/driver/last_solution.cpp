@@ -60,7 +60,7 @@ void HXL3_last_solution::invalidate_for_erasing(HXL3_g_node& g) {
   invalidate_around(g);
   for (HXL3_hr_node& entry : g.radius_entries) {
     invalidate(g);
-    node_lists_.changes.leave_out(entry.r_node);
+    node_lists_.changes.remove(entry.r_node);
   }
 }
 

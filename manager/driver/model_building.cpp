@@ -133,7 +133,7 @@ HXL3_e_node* HXL3_model_building::add_e_const(void* application_pointer, double 
 HXL3_e_node* HXL3_model_building::take_in(HXL3_e_node& equation) {
   equation.update_internal_status();
   equation.update_from_application();
-  node_lists_.changes.note(equation);
+  node_lists_.changes.add(equation);
   return &equation;
 }
 
@@ -168,8 +168,8 @@ bool remove_term(HXL3_e_node& e, const HXL3_variable_g_node& v) {
 
 void HXL3_model_building::note_terms(HXL3_e_node& e, HXL3_variable_g_node& v) {
   system_.last_solution.keep_plan();
-  node_lists_.changes.note(e);
-  node_lists_.changes.note(static_cast<HXL3_basic_g_node&>(v));
+  node_lists_.changes.add(e);
+  node_lists_.changes.add(static_cast<HXL3_basic_g_node&>(v));
 }
 
 bool HXL3_model_building::add_v_to_e(void* application_pointer, HXL3_e_node* e, HXL3_variable_g_node* v) {
@@ -232,7 +232,7 @@ void HXL3_model_building::erase_r(HXL3_r_node* r) {
   if (!r) return;
   contradictions_.leave(*r, node_lists_.changes);
   if (system_.last_solution.keep_plan()) system_.last_solution.invalidate(r->g_node());
-  node_lists_.changes.leave_out(*r);
+  node_lists_.changes.remove(*r);
   r->destroy();
 }
 void HXL3_model_building::erase_e(HXL3_e_node* e) {
@@ -241,8 +241,8 @@ void HXL3_model_building::erase_e(HXL3_e_node* e) {
       !system_.last_solution.keep_plan())
     return erase_node(e);
   for (const HXL3_cf_node* link : e->links())
-    node_lists_.changes.note(static_cast<HXL3_basic_g_node&>(link->variable()));
-  node_lists_.changes.leave_out(*e);
+    node_lists_.changes.add(static_cast<HXL3_basic_g_node&>(link->variable()));
+  node_lists_.changes.remove(*e);
   e->destroy();
 }
 void HXL3_model_building::erase_p(HXL3_p_node* p) { erase_node(p); }
@@ -256,7 +256,7 @@ void HXL3_model_building::erase_v(HXL3_variable_g_node* v) {
   else
     erase_node(v);
   if (!driven) return;
-  node_lists_.changes.note(*driven);
+  node_lists_.changes.add(*driven);
   driven->update_internal_status();
 }
 
@@ -301,7 +301,7 @@ void HXL3_model_building::erase_g(HXL3_g_node* g) {
     if (is_set_out_of_date) system_.last_solution.note_changed_freedoms({g->rigid_set()});
     system_.chirality.mirror_places.clear();
     if (!is_quiet) system_.last_solution.invalidate_for_erasing(*g);
-    node_lists_.changes.leave_out(*g);
+    node_lists_.changes.remove(*g);
   } else {
     system_.drag.forget();
     system_.last_solution.lose_track_of_changes();
@@ -448,5 +448,5 @@ void HXL3_model_building::update_cache() {
   for (HXL3_e_node& e : node_lists_.e_nodes) e.update_from_application();
   if (node_lists_.changes.are_known() && node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
     for (HXL3_d_node& d : node_lists_.d_nodes)
-      if (has_lost_hold(d)) node_lists_.changes.note(d);
+      if (has_lost_hold(d)) node_lists_.changes.add(d);
 }

@@ -1,18 +1,19 @@
 #pragma once
 
-// What the manager asks of its application, and what it tells it. The application defines these functions
-// and the manager is linked against them; inside the manager they are called through frustum.h only.
+// The callbacks of the manager. An application defines these functions, and the manager is linked against
+// them. Inside the manager they are called through frustum.h.
 //
-// An application pointer (geometry, dimension, variable, equation, term, parameter) is the one that the
-// application gave when it added the object; the manager never looks inside. Points and directions are
-// three doubles, and every output that is given must be written. Answers are used as they are: there is no
-// failure channel, apart from the statuses of equations.
+// Application pointers (of a geometry, dimension, variable, equation, term or parameter) are those that the
+// application gave when it added the object. The manager never dereferences them. Points and directions are
+// arrays of three doubles. Every output that isn't null must be written. Only the callbacks of equations can
+// report a failure: all other answers are used as they are.
 
 #include "interface/enumerations.h"
 
 // --- Geometry, in the application's current coordinates ---
 
-// Directions may have any length but 0. While one has none, nothing about its geometry is solved.
+// Directions needn't have unit length. While the direction of a geometry is a zero vector, no constraints on
+// this geometry are solved.
 
 HXL3_g_type HXL3_g_identify(void* geometry);
 void HXL3_point_point(double* point, void* geometry);
@@ -28,7 +29,7 @@ void HXL3_cylinder_axis(double* axis, void* geometry);
 double HXL3_cylinder_radius(void* geometry);
 void HXL3_sphere_center(double* centre, void* geometry);
 double HXL3_sphere_radius(void* geometry);
-// The radius is that at the point; alpha is half the opening angle, and the cone widens along its axis.
+// `radius` is the radius at `point`, alpha half the opening angle. The radius increases along the axis.
 void HXL3_cone_data(void* geometry, double* point, double* axis, double* radius, double* sin_alpha,
                     double* cos_alpha);
 void HXL3_torus_data(void* geometry, double* centre, double* axis, double* major_radius, double* minor_radius,
@@ -37,22 +38,23 @@ void HXL3_ellipse_data(void* geometry, double* centre, double* axis, double* maj
                        double* minor_radius);
 HXL3_dof HXL3_dof_of_set(void* set);
 
-// The result of an evaluation: apply this rigid motion (rows of a matrix, translation in the last column),
-// or take this radius. The members of a rigid set are told one by one, and so is the set: its motion must not
-// be applied to them again.
+// The results of an evaluation: a rigid motion to apply to the geometry (the rows of a matrix, with the
+// translation in the last column), and a new radius. They are reported for a rigid set and for each of its
+// members: the motion of the set must not be applied to its members again.
 void HXL3_transform(const double (*matrix)[4], void* geometry);
 void HXL3_set_radius(double radius, void* geometry);
-// How geometry has moved within its rigid set since the last evaluation, where the application has solved
-// what lies in there: the rows of a matrix, or null. All stays on its side of it, and goes along where it
-// hangs there.
+// The motion of the geometry within its rigid set since the last evaluation, if the application itself has
+// solved the geometry of this set: the rows of a matrix, or null. Connected geometry follows this motion and
+// stays on its side.
 const double* HXL3_motion_within_set(void* geometry);
-// How the application has moved all geometry of the system as one since then, or null.
+// The motion that the application has applied to all geometry of the system since the last evaluation, or
+// null.
 const double* HXL3_motion_of_all();
 
 // --- Curves, sweeps and surfaces that the application evaluates ---
 
-// Outputs of the evaluators and of the discontinuity data may be null: they aren't wanted. Discontinuities
-// are numbered from 1, and the value arrays have room for the number answered before.
+// Outputs of the evaluators and of the discontinuity data may be null if they aren't needed. Discontinuities
+// are numbered from 1. The arrays for their values have as many elements as the preceding call returned.
 
 HXL3_parametric_type HXL3_parametric_curve_limits(double* low, double* high, void* geometry);
 void HXL3_parametric_curve_evaluator(double* point, double* first, double* second, void* geometry, double t);
@@ -61,7 +63,7 @@ void HXL3_pcurve_discon_values(void* geometry, double* values);
 void HXL3_pcurve_discon_data(double* point, double* first, double* second, void* geometry, int index,
                              double t, HXL3_discontinuity_side side);
 
-// Of the profile that is swept along the direction.
+// The profile, which is swept along HXL3_sweep_direction.
 HXL3_parametric_type HXL3_sweep_limits(double* low, double* high, void* geometry);
 void HXL3_sweep_evaluator(double* point, double* first, double* second, void* geometry, double t);
 int HXL3_sweep_n_discons(void* geometry);
@@ -81,34 +83,39 @@ void HXL3_psurf_discon_data(double* point, double* du, double* dv, double* duu, 
                             void* geometry, int index_u, int index_v, double u, double v,
                             HXL3_discontinuity_side side_u, HXL3_discontinuity_side side_v);
 
-// Other geometry has moved that the shape of this one follows (HXL3_DEPENDENCE). HXL3_enquire_transform2
-// tells where it is now. The evaluator takes the new shape here, and keeps it until the next call:
-// evaluations try many places.
+// Geometry has moved on which the shape of this one depends (HXL3_DEPENDENCE). HXL3_enquire_transform2
+// returns its present motion. From now on the evaluator must use the new shape, until the next call. An
+// evaluation tries many positions, so this is called often.
 void HXL3_parametric_regenerate(void* geometry);
-// An evaluation has bent the spline curve.
+// An evaluation has changed the shape of the spline curve.
 void HXL3_spline_changed(void* geometry);
 
 // --- Dimensions ---
 
 HXL3_d_type HXL3_dimension_type(void* dimension);
-double HXL3_dimension_value(void* dimension);  // a length, of which only the amount counts; or radians
-// The HXL3_g_node of the line about which the angle turns, or null. It turns right-handed, from the first
-// geometry to the second, by 0 to 2π. Geometry that leans to the line has only the angle between the two, up
-// to π: for more it has to lie across.
+double HXL3_dimension_value(void* dimension);  // a length, whose sign is ignored, or an angle in radians
+// The HXL3_g_node of the line that is the axis of the angle, or null. The angle is then measured
+// counterclockwise about this axis, from the first geometry to the second, between 0 and 2π. This requires
+// that both directions are perpendicular to the axis. Otherwise the angle between the two directions counts,
+// which is at most π.
 void* HXL3_angle_axis(void* dimension);
 HXL3_alignment HXL3_dimension_align(void* dimension);
 HXL3_half_space HXL3_dimension_half_space(void* dimension, void* geometry);
 HXL3_surface_orientation HXL3_dimension_surface_orientation(void* dimension);
 HXL3_d_rigidity HXL3_dimension_rigid(void* dimension);
-// Of dimensions that can't hold together, those with the greatest number are left out first, and with one all
-// of its group. Null: it belongs to none.
+// If dimensions are in conflict, those with the greatest priority number are left out first, each together
+// with all dimensions of its group. Null: the dimension belongs to no group.
 int HXL3_dimension_priority(void* dimension);
 void* HXL3_dimension_group(void* dimension);
 
-// Where the dimension ends on one of its geometries, and for HXL3_DIM_TO_HELP_POINT the point; in the other
-// cases that isn't read. On curves and surfaces that the application evaluates it is given by parameters
-// instead. It is asked of round geometry and of sweeps, and where they touch, the place is a start for the
-// search. The updates say where an evaluation has moved it.
+// The place where the dimension ends on one of its geometries. The point is only used with
+// HXL3_DIM_TO_HELP_POINT. On curves and surfaces that the application evaluates, parameters define the place
+// instead of a point.
+//
+// HXL3_dimension_point is called for round geometry and for sweeps. For a tangency, the place is where the
+// search for the contact starts.
+//
+// The update functions report where an evaluation has moved the place.
 HXL3_help_points HXL3_dimension_point(double* point, void* dimension, void* geometry);
 double HXL3_dimension_parameter(void* dimension, void* geometry);
 void HXL3_dimension_parameters(double* u, double* v, void* dimension, void* geometry);
@@ -118,9 +125,9 @@ void HXL3_dimension_parameters_update(double u, double v, void* dimension, void*
 
 // --- Variables and equations ---
 
-// The terms of a linear equation and its constant add up to 0: a = 2 b + 3 has the coefficients 1 and -2, and
-// the constant -3. The residual of a non-linear one must become 0. It is asked at the present values of the
-// variables, which HXL3_enquire_value tells.
+// The terms and the constant of a linear equation add up to 0: a = 2 b + 3 has the coefficients 1 and -2 and
+// the constant -3. For a non-linear equation, the residual has to become 0. The callbacks compute it from the
+// present values of the variables, which HXL3_enquire_value returns.
 double HXL3_variable_start_value(void* variable);
 void HXL3_variable_new_value(double value, void* variable);
 HXL3_e_type HXL3_equation_type(void* equation);
@@ -130,7 +137,7 @@ HXL3_equation_status HXL3_equation_residual(void* equation, double* residual);
 HXL3_equation_status HXL3_equation_derivative_value(void* equation, void* variable, void* term,
                                                     double* derivative);
 
-// --- Statuses, told when they change; enumerations.h says what they mean ---
+// --- Statuses, reported when they change (see enumerations.h) ---
 
 void HXL3_g_status(HXL3_g_node_status previous, HXL3_g_node_status current, void* geometry);
 void HXL3_new_underdefined_status(int previous, int current, void* geometry);
@@ -138,6 +145,6 @@ void HXL3_d_status(HXL3_d_node_status previous, HXL3_d_node_status current, void
 void HXL3_v_status(HXL3_g_node_status previous, HXL3_g_node_status current, void* variable);
 void HXL3_p_status(HXL3_g_node_status previous, HXL3_g_node_status current, void* parameter);
 void HXL3_e_status(HXL3_d_node_status previous, HXL3_d_node_status current, void* equation);
-// The node is gone, by itself, with another one or with its system, and the object isn't asked about any
-// more.
+// The node has been erased: by itself, with a node that it depends on, or with its system. The manager
+// doesn't refer to the application's object any more.
 void HXL3_erased_node(HXL3_node_type type, void* node, void* application_pointer);

@@ -13,10 +13,9 @@ Part& HXL3_part_with(Function Part::*, HXL3_idimension_system& driver) {
   return std::get<Part&>(std::tie(driver.building, driver.evaluation, driver.chirality, driver.enquiries));
 }
 
-// What all functions of hxl3.h have in common: the system is current while its driver does the work, and the
-// journal gets a line with the arguments before it, and one with the results after it. The work is either a
-// member function of a part of the driver, which is called with the arguments, or a lambda that takes the
-// driver alone.
+// Runs a function of hxl3.h: makes the system current and calls `work` with its driver. The journal gets a
+// line with the arguments before the call, and one with the results after it. `work` is either a member
+// function of a part of the driver, which is called with the arguments, or a lambda that takes the driver.
 template <class Work, class... Arguments>
 auto HXL3_call(const char* name, const HXL3_dimension_system* system, const Work& work,
                const Arguments&... arguments) {
@@ -31,7 +30,7 @@ auto HXL3_call(const char* name, const HXL3_dimension_system* system, const Work
   return HXL3_journalled(name, system, run, arguments...);
 }
 
-// An evaluation first asks the application what has changed.
+// The same for an evaluation, which first queries the application for changes.
 template <class Work, class... Arguments>
 auto HXL3_call_refreshed(const char* name, const HXL3_dimension_system* system, const Work& work,
                          const Arguments&... arguments) {
@@ -42,7 +41,7 @@ auto HXL3_call_refreshed(const char* name, const HXL3_dimension_system* system, 
   return HXL3_call(name, system, refreshed, arguments...);
 }
 
-// A list without an array, or with a count below 0, is empty.
-inline HXL3_g_node_span HXL3_listed(int n, HXL3_g_node* const* list) {
+// Empty if the array is null or the count isn't positive.
+inline HXL3_g_node_span HXL3_span_of(int n, HXL3_g_node* const* list) {
   return n > 0 && list ? HXL3_g_node_span(list, n) : HXL3_g_node_span();
 }

@@ -13,7 +13,7 @@
 
 // --- Dimensions ---
 
-// The tag of the second record; -1 where the dimension keeps no place on the geometry.
+// Returns the tag of the second record, or -1 if the dimension stores no help point on the geometry.
 int HXL3_debug_xmit_writer::write_help_point(const HXL3_d_node& d, HXL3_g_node& end) {
   const HXL3_geometry& geometry = *end.geometry;
   const HXL3_dimension_data* data = d.dimension_data();
@@ -50,10 +50,10 @@ std::array<HXL3_g_node*, 2> ends_as_named_by_application(const HXL3_d_node& d) {
 
 }  // namespace
 
-// All of a constraint without a value, and the middle part of others.
+// The whole record of a constraint without a value, and the middle part of the record of any other.
 void HXL3_debug_xmit_writer::write_dimension(const HXL3_d_node& d) {
   const HXL3_dimension_data* data = d.dimension_data();
-  const int asked = begin_record("HXL_IDIMENSION");
+  const int definition = begin_record("HXL_IDIMENSION");
   file_.line("TYPE", int{d.dimension_type()});
   file_.line("VALUE", data && d.has_value() ? data->value() : 0.0);
   file_.line("FIXED_VALUE", int{d.is_rigid()});
@@ -82,7 +82,7 @@ void HXL3_debug_xmit_writer::write_dimension(const HXL3_d_node& d) {
       file_.line("FNOT_CENTRE" + number, int{meets != HXL3_DIM_TO_CENTRE});
     if (needs_place) file_.line("FRUSTUM_DIMENSION_POINT" + number, int{meets});
   }
-  file_.line("FDIMENSION TAG", asked);
+  file_.line("FDIMENSION TAG", definition);
   if (data && data->has_alignment()) file_.line("FALIGNMENT", int{data->alignment()});
   if (d.has_surface_orientation()) file_.line("FSURFACE_ORIENTATION", int{data->surface_orientation()});
   if (is_symmetric) file_.line("FMID_G TAG", reference_to(const_cast<HXL3_d_node&>(d).symmetry_plane()));
@@ -107,7 +107,8 @@ void HXL3_debug_xmit_writer::write_valued_dimension(const HXL3_d_node& d) {
   }
   write_dimension(d);
 
-  constexpr int half_spaces[3][3] = {{0, 3, 4}, {1, 5, 6}, {2, 7, 8}};  // of the first end, of the second
+  // indexed by the half spaces of the first and second end
+  constexpr int half_spaces[3][3] = {{0, 3, 4}, {1, 5, 6}, {2, 7, 8}};
   file_.line("FHALF_SPACE", half_spaces[d.half_space_of(*end1)][d.half_space_of(*end2)]);
   file_.line("FCENTRE TAG", centre);
   file_.line("N_ROOT", 0);
@@ -135,7 +136,7 @@ void HXL3_debug_xmit_writer::write_radius(const HXL3_r_node& r) {
   const int centre = begin_record("POINT");
   file_.line("FVALUE", g.geometry->position());
   end_record();
-  const int asked = begin_record("HXL_IDIMENSION");
+  const int definition = begin_record("HXL_IDIMENSION");
   file_.line("TYPE", int{HXL3_RADIUS});
   file_.line("VALUE", r.dimension_data()->value());
   end_record();
@@ -150,7 +151,7 @@ void HXL3_debug_xmit_writer::write_radius(const HXL3_r_node& r) {
   file_.line("POSITION", position_);
   file_.line("VISIBLE", 2);
   file_.line("FEND_1 TAG", reference_to(&g));
-  file_.line("FDIMENSION TAG", asked);
+  file_.line("FDIMENSION TAG", definition);
   file_.line("FDEBUG_INT", ranks_.at(&r));
   write_labels(r.application_pointer(), &r);
   file_.line("FCENTRE TAG", centre);
@@ -206,7 +207,8 @@ void HXL3_debug_xmit_writer::write_equation(const HXL3_e_node& e) {
     const double constant = e.constant() * (e.is_angular() ? 180.0 / std::numbers::pi : 1.0);
     file_.line("FCONST", constant);
     file_.line("FSTRING", text_of(e, constant));
-    file_.line("FGIVEN", e.has_given_constant() ? 3 : 2);  // by the caller; else the application knows it
+    // given with the equation; otherwise the application is asked for it
+    file_.line("FGIVEN", e.has_given_constant() ? 3 : 2);
   } else {
     file_.line("FPOSITION", HXL3_vec_3d(100.0, height, 100.0));
   }

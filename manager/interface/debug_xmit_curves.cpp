@@ -9,7 +9,7 @@
 
 namespace {
 
-// What involves the curve or surface, and ends at a place of it.
+// The dimensions with a help point on the curve or surface.
 std::vector<HXL3_d_node*> dimensions_on(HXL3_g_node& node) {
   std::vector<HXL3_d_node*> found(HXL3_list_nodes_of_kind(node, 0, nullptr, nullptr));
   HXL3_list_nodes_of_kind(node, static_cast<int>(found.size()), found.data(), nullptr);
@@ -105,7 +105,8 @@ void HXL3_debug_xmit_writer::write_surface_sample(const HXL3_geometry& surface, 
 
 namespace {
 
-// Of one parameter of a surface: where dimensions end, the discontinuities, and a grid. Each once, in order.
+// The samples of one parameter of a surface: where dimensions end, the discontinuities, and a uniform grid.
+// Sorted, without duplicates.
 std::vector<double> places_along(const HXL3_parameter_interval& interval, std::vector<double> places,
                                  int samples) {
   const HXL3_parameter_range& range = interval.range();
@@ -158,7 +159,7 @@ int HXL3_debug_xmit_writer::write_parametric_surface(HXL3_g_node& node) {
   file_.line("NO OF V VALUES", static_cast<int>(places_v.size()));
   file_.line("SAMPLE POINTS");
   file_.end_list();
-  // At a discontinuity it is evaluated from either side.
+  // At a discontinuity, the surface is evaluated from both sides.
   const auto sides_at = [](const HXL3_parameter_interval& interval, double t) {
     return interval.find_value(t) ? std::vector{HXL3_DS_UPPER, HXL3_DS_LOWER} : std::vector{HXL3_DS_UPPER};
   };

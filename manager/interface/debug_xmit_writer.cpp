@@ -49,7 +49,7 @@ void HXL3_debug_xmit_writer::write_model() {
     ++position_;
     end_record();
   }
-  // The points of a spline have their tags by now.
+  // Splines are written after their points, whose tags they refer to.
   for (HXL3_basic_g_node* node : g_nodes_)
     if (const HXL3_spline_g_node* spline = node->as_spline_g_node()) {
       tags_[node] = write_spline(*spline);
@@ -105,17 +105,17 @@ void HXL3_debug_xmit_writer::list_nodes() {
     if (node->as_variable_g_node()) variable_ranks_.emplace(node, variable_ranks_.size() + 1);
     const HXL3_g_node* g = node->as_g_node();
     if (g && model_.state <= HXL3_driver_state::reset) {
-      number_halves(g->h_nodes);
-      number_halves(g->set_aside_h_nodes);
+      number_half_edges(g->h_nodes);
+      number_half_edges(g->set_aside_h_nodes);
     }
     if (const HXL3_set_g_node* set = g ? g->rigid_set() : nullptr; set && !set->is_auxiliary())
       members_[set].push_back(g);
   }
 }
 
-void HXL3_debug_xmit_writer::number_halves(const HXL3_node_list& halves) {
+void HXL3_debug_xmit_writer::number_half_edges(const HXL3_node_list& half_edges) {
   int rank = 0;
-  for (const HXL3_node& half : halves) ranks_[&half] = ++rank;
+  for (const HXL3_node& half_edge : half_edges) ranks_[&half_edge] = ++rank;
 }
 
 // --- Records ---
@@ -163,8 +163,8 @@ int HXL3_debug_xmit_writer::write_geometry(HXL3_g_node& node) {
 
 namespace {
 
-// The classes of the two records of a geometry, and the fields by which the first tells its place, and the
-// second the first.
+// `shape` and `work` are the classes of the two records of a geometry. `place`, `direction` and `across` are
+// fields of the first record, `reference` is the field by which the second record refers to the first.
 struct record_names {
   const char *shape, *place, *direction, *across, *work, *reference;
 };

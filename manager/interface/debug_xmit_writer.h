@@ -19,8 +19,8 @@ class HXL3_set_g_node;
 class HXL3_spline_g_node;
 class HXL3_variable_g_node;
 
-// Writes a whole model as text: records of a class, each with a tag by which others refer to it. Of curves
-// and surfaces that only the application can evaluate, it writes samples.
+// Writes the whole model as text. Each object is a record with a class name, and a tag by which other records
+// refer to it. Curves and surfaces that the application evaluates are written as samples.
 class HXL3_debug_xmit_writer {
  public:
   HXL3_debug_xmit_writer(HXL3_idimension_system& model, HXL3_transmit_file& file, int samples)
@@ -30,15 +30,15 @@ class HXL3_debug_xmit_writer {
  private:
   void write_header();
   void list_nodes();
-  void number_halves(const HXL3_node_list& halves);
+  void number_half_edges(const HXL3_node_list& half_edges);
 
-  int begin_record(const char* class_name);  // answers its tag
+  int begin_record(const char* class_name);  // returns its tag
   void end_record() { file_.line("#"); }
   void write_labels(const void* application_pointer, const void* node);
-  // The tag of its last record; before it has one, its rank among the nodes of its kind.
+  // The tag of the node's last record. If it isn't written yet: its rank among the nodes of its kind.
   int reference_to(const HXL3_node* node) const;
 
-  // --- Geometry; these answer the tag of its last record ---
+  // --- Geometry. The functions return the tag of its last record ---
 
   void write_node_fields(const HXL3_g_node& node);
   int write_geometry(HXL3_g_node& node);
@@ -67,15 +67,15 @@ class HXL3_debug_xmit_writer {
   HXL3_idimension_system& model_;
   HXL3_transmit_file& file_;
   const int samples_;
-  std::vector<HXL3_basic_g_node*> g_nodes_;  // also sets and variables
+  std::vector<HXL3_basic_g_node*> g_nodes_;  // including rigid sets and variables
   std::vector<HXL3_d_node*> d_nodes_;
   std::vector<HXL3_r_node*> r_nodes_;
   std::vector<HXL3_e_node*> e_nodes_;
   std::unordered_map<const HXL3_node*, int> ranks_;
   std::unordered_map<const HXL3_node*, int> tags_;
-  std::unordered_map<const HXL3_node*, std::vector<const HXL3_g_node*>> members_;  // of each set
+  std::unordered_map<const HXL3_node*, std::vector<const HXL3_g_node*>> members_;  // of each rigid set
   std::unordered_map<const HXL3_node*, int> variable_ranks_;  // among the variables alone
   int next_tag_ = 1;
-  int position_ = 1;  // of the node in the file
-  int row_ = 0;       // variables and equations are shown one below the other
+  int position_ = 1;  // of the next node in the file
+  int row_ = 0;       // viewers show variables and equations one below the other
 };

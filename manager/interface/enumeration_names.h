@@ -1,10 +1,9 @@
 #pragma once
 
-// HXL3_name_of: the name of an interface value, as the journal and the debug transmit file write it.
+// HXL3_name_of returns the name of an enumerator, as the journal and the debug transmit file show it.
 //
-// The names are taken from the enumerators themselves: a function template over a value carries the value's
-// spelling in its signature. So there is no list to keep, and a new value has its name the moment it is
-// declared.
+// The name is taken from the compiler's signature of a function template whose argument is the enumerator. So
+// no list of names has to be maintained.
 
 #include <array>
 #include <bit>
@@ -26,7 +25,7 @@ constexpr std::string_view signature() {
 #endif
 }
 
-// A known name shows where the compiler writes the value, and what follows it.
+// A known name tells at which position of the signature the compiler writes the argument.
 constexpr std::string_view known_name = "HXL3_POINT";
 constexpr std::size_t prefix = signature<HXL3_POINT>().find(known_name);
 constexpr std::size_t suffix = signature<HXL3_POINT>().size() - prefix - known_name.size();
@@ -44,7 +43,7 @@ constexpr auto terminated = [] {
   return text;
 }();
 
-// A number without an enumerator is spelled as a cast or a number.
+// For a number without an enumerator, the compiler writes a cast or the number itself.
 template <auto value>
 constexpr const char* name() {
   return spelling<value>().starts_with("HXL3_") ? terminated<value>.data() : nullptr;
@@ -53,7 +52,7 @@ constexpr const char* name() {
 template <class Enumeration>
 constexpr bool is_mask = std::is_same_v<Enumeration, HXL3_bs_data_mask>;
 
-// Of the values 0 to HXL3_SYMMETRIC, the highest of any enumeration; of a mask, its bits.
+// The names of all values from 0 to HXL3_SYMMETRIC, the highest of any enumeration. For a mask: of its bits.
 template <class Enumeration>
 constexpr auto names = []<std::size_t... number>(std::index_sequence<number...>) {
   return std::array{name<static_cast<Enumeration>(is_mask<Enumeration> ? 1U << number : number)>()...};
@@ -62,7 +61,7 @@ constexpr auto names = []<std::size_t... number>(std::index_sequence<number...>)
 
 }  // namespace HXL3_enumeration_names
 
-// Null for a number without a name, and for a mask of several bits.
+// Null for a number without an enumerator, and for a mask with several bits.
 template <class Enumeration>
 requires std::is_enum_v<Enumeration>
 constexpr const char* HXL3_name_of(Enumeration value) {

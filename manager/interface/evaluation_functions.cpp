@@ -11,7 +11,7 @@ void HXL3_evaluate(HXL3_dimension_system* system, HXL3_evaluate_mode mode) {
 }
 
 void HXL3_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, HXL3_evaluate_mode mode) {
-  const auto work = [&](system_driver& current) { current.evaluation.evaluate(HXL3_listed(n, list), mode); };
+  const auto work = [&](system_driver& current) { current.evaluation.evaluate(HXL3_span_of(n, list), mode); };
   HXL3_call_refreshed("HXL3_evaluate", system, work, n, HXL3_journal_array{list, n}, mode);
 }
 
@@ -23,7 +23,7 @@ HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, bool full, HXL3_
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, bool full,
                                  HXL3_evaluate_mode mode) {
   const auto work = [&](system_driver& current) {
-    return current.evaluation.re_evaluate(HXL3_listed(n, list), mode);
+    return current.evaluation.re_evaluate(HXL3_span_of(n, list), mode);
   };
   return HXL3_call_refreshed("HXL3_re_evaluate", system, work, n, HXL3_journal_array{list, n}, full, mode);
 }
@@ -42,11 +42,11 @@ void HXL3_undo_evaluation(HXL3_dimension_system* system, HXL3_undo_mode mode) {
 HXL3_m_and_e_outcome HXL3_move_and_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list,
                                             const double (*const* transforms)[4], const double* values,
                                             HXL3_move_eval_mode mode) {
-  // Readers of the journal know the mode and the outcome of this function as numbers.
+  // The journal shows the mode and the result of this function as numbers.
   const auto work = [&](system_driver& current) {
     current.evaluation.reset();
     return static_cast<int>(
-        current.evaluation.move_and_evaluate(HXL3_listed(n, list), transforms, values, mode));
+        current.evaluation.move_and_evaluate(HXL3_span_of(n, list), transforms, values, mode));
   };
   return static_cast<HXL3_m_and_e_outcome>(HXL3_call_refreshed(
       "HXL3_move_and_evaluate", system, work, n, HXL3_journal_array{list, n},
@@ -58,7 +58,7 @@ HXL3_solve_type HXL3_dynamic_evaluate(HXL3_dimension_system* system, int n, HXL3
                                       HXL3_drag_transformation transformation, HXL3_drag_mode mode,
                                       HXL3_drag_option option) {
   const auto work = [&](system_driver& current) {
-    return current.drag.dynamic_evaluate(HXL3_listed(n, list), transform, result, transformation, mode,
+    return current.drag.dynamic_evaluate(HXL3_span_of(n, list), transform, result, transformation, mode,
                                          option);
   };
   return HXL3_call("HXL3_dynamic_evaluate", system, work, n, HXL3_journal_array{list, n}, transform,
@@ -81,15 +81,14 @@ HXL3_solve_type HXL3_dynamic_evaluate_ray2(HXL3_dimension_system* system, int n,
                                            HXL3_drag_result* result, HXL3_drag_mode mode,
                                            HXL3_drag_option option) {
   const auto work = [&](system_driver& current) {
-    return current.drag.dynamic_evaluate(HXL3_listed(n, list), point, direction, result, mode, option);
+    return current.drag.dynamic_evaluate(HXL3_span_of(n, list), point, direction, result, mode, option);
   };
   return HXL3_call("HXL3_dynamic_evaluate_ray2", system, work, n, HXL3_journal_array{list, n},
                    HXL3_journal_array{point, 3}, HXL3_journal_array{direction, 3},
                    HXL3_journal_output{result}, mode, option);
 }
 
-// --- The older forms, which leave nothing to undo. Their result in the journal is whether the solve was
-// incremental ---
+// --- Older forms, which can't be undone. The journal shows whether the evaluation was incremental ---
 
 namespace {
 
@@ -119,7 +118,7 @@ HXL3_solve_type HXL3_old_transform_and_evaluate(HXL3_dimension_system* system, i
                                                 HXL3_drag_mode mode, HXL3_drag_result* result,
                                                 HXL3_drag_transformation transformation) {
   const auto work = [&](system_driver& current) {
-    return current.drag.dynamic_evaluate(HXL3_listed(n, list), transform, result, transformation, mode,
+    return current.drag.dynamic_evaluate(HXL3_span_of(n, list), transform, result, transformation, mode,
                                          HXL3_DRAG_POSSIBLE);
   };
   return call_without_undo("HXL3_old_transform_and_evaluate", system, work, n, HXL3_journal_array{list, n},

@@ -14,7 +14,7 @@
 
 #include "interface/enumerations.h"
 
-// --- Life and settings of a system ---
+// --- Creation and settings of a system ---
 
 // `application` is only written to the journal, to identify the system.
 HXL3_dimension_system* HXL3_new_dimension_system2(void* application, double linear_resolution,
@@ -106,7 +106,7 @@ void HXL3_erase_v(HXL3_dimension_system* system, HXL3_variable_g_node* variable)
 void HXL3_erase_e(HXL3_dimension_system* system, HXL3_e_node* equation);
 void HXL3_erase_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
 
-// --- Evaluation; the results go to the application's callbacks during the call ---
+// --- Evaluation. The results are reported through the application's callbacks during the call ---
 
 // Matrices have four rows of four values.
 //
@@ -193,7 +193,7 @@ HXL3_solve_type HXL3_old_transform_and_evaluate_ray(HXL3_dimension_system* syste
                                                     const double* point, const double* direction,
                                                     HXL3_drag_mode mode, HXL3_drag_result* result);
 
-// --- What the last evaluation has found ---
+// --- Results of the last evaluation ---
 
 // A rigid set is well defined if none of its members can move to another place. Motions that map each member
 // onto itself don't count, such as the rotation of a set with a single line.
@@ -265,7 +265,7 @@ HXL3_chirality_status HXL3_change_chirality(HXL3_dimension_system* system, HXL3_
 HXL3_check_result HXL3_check(HXL3_dimension_system* system, void* dimension, HXL3_g_node* first,
                              HXL3_g_node* second);
 
-// --- Lists and relations of the nodes that the application has added ---
+// --- Lists of the application's nodes, and their relations ---
 
 // Functions with a capacity return the number of all nodes, and write at most as many as the arrays can hold.
 // Either array may be null: the nodes, or their application pointers.
@@ -319,7 +319,7 @@ bool HXL3_get_r_of_v(HXL3_dimension_system* system, HXL3_variable_g_node* v, HXL
 bool HXL3_get_d_of_v(HXL3_dimension_system* system, HXL3_variable_g_node* v, HXL3_d_node** node,
                      void** pointer);
 
-// --- Spline curves, which the manager holds itself ---
+// --- Spline curves, whose shape the manager stores ---
 
 // A spline is described by HXL3_bs_data. Once added, it takes part in constraints like any other curve. Data
 // that don't describe a curve are refused, and an existing spline stays as it was.

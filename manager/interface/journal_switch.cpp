@@ -23,7 +23,7 @@ void note_contents(const HXL3_node_lists& lists) {
   HXL3_journal_note("Number of equation nodes: " + std::to_string(equations));
 }
 
-// The system was made before it journalled: the reader learns what it was made with.
+// The system was created before the journal was switched on: writes the call that created it.
 void restate_creation(const HXL3_dimension_system* system) {
   const HXL3_globals& settings = HXL3_current_globals();
   const void* handle = settings.application_handle == system ? nullptr : settings.application_handle;

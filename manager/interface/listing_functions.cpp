@@ -10,13 +10,14 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 
-// Walks over the model that change nothing. What the manager has made for itself is never reported.
+// Lists of nodes and of their neighbours. Internal nodes, which the manager has made for itself, aren't
+// listed.
 
 namespace {
 
 using system_driver = HXL3_idimension_system;
 
-// Lists what `walk` finds in the graph.
+// Lists the nodes that `walk` visits.
 template <class Node, class Walk>
 int list(const char* name, HXL3_dimension_system* system, int capacity, Node** nodes, void** pointers,
          const Walk& walk) {
@@ -35,7 +36,7 @@ void add_all(HXL3_caller_arrays<Node>& found, const auto& nodes) {
     if (!node.is_internal()) found.add(node);
 }
 
-// Lists what the given node knows of its neighbours.
+// Lists the neighbours of a node.
 template <class Of, class Node, class Ask>
 int list_of(const char* name, HXL3_dimension_system* system, Of* of, int capacity, Node** nodes,
             void** pointers, const Ask& ask) {
@@ -44,7 +45,7 @@ int list_of(const char* name, HXL3_dimension_system* system, Of* of, int capacit
                    HXL3_journal_array{pointers, capacity});
 }
 
-// The one neighbour of that kind, when there is one.
+// Writes the only neighbour of this kind. Returns whether there is one.
 template <class Of, class Node, class Ask>
 bool find(const char* name, HXL3_dimension_system* system, Of* of, Node** node, void** pointer,
           const Ask& ask) {
@@ -72,7 +73,7 @@ void* pointer_of(const char* name, HXL3_dimension_system* system, Node* node) {
 int HXL3_list_g_nodes(HXL3_dimension_system* system, int capacity, HXL3_g_node** nodes, void** pointers) {
   const auto walk = [](HXL3_node_lists& lists, HXL3_caller_arrays<HXL3_g_node>& found) {
     for (const HXL3_g_node_list* list : lists.g_node_lists())
-      for (const bool sets : {false, true})  // the geometry first
+      for (const bool sets : {false, true})  // geometry first, then rigid sets
         for (HXL3_basic_g_node& node : *list) {
           HXL3_g_node* g = node.as_any_g_node();
           if (g && !g->is_auxiliary() && (g->type == HXL3_g_node_type::set) == sets) found.add(*g);

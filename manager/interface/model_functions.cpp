@@ -31,7 +31,7 @@ HXL3_d_node* HXL3_add_dp(HXL3_dimension_system* system, void* dimension, HXL3_p_
 
 HXL3_r_node* HXL3_add_r(HXL3_dimension_system* system, void* dimension, HXL3_g_node* geometry) {
   const auto work = [&](system_driver& current) {
-    if (geometry) geometry->update_dependants();  // also when it is refused
+    if (geometry) geometry->update_dependants();  // the application is queried even if the radius is refused
     return current.building.add_r(dimension, geometry);
   };
   return HXL3_call("HXL3_add_r", system, work, dimension, geometry);

@@ -6,7 +6,8 @@ using system_driver = HXL3_idimension_system;
 
 namespace {
 
-// The data of a spline that exists, which tells how long the arrays are that they leave out.
+// Writes spline data to the journal. The existing spline tells how long the arrays are if the data don't
+// contain the counts.
 auto write_data(HXL3_g_node* g, const HXL3_bs_data* data, bool is_output) {
   return [=](HXL3_journal_call& call) {
     HXL3_bs_data counts;

@@ -1,7 +1,7 @@
 #include "interface/call.h"
 #include "interface/hxl3.h"
 
-// --- Life ---
+// --- Creation and deletion ---
 
 HXL3_dimension_system* HXL3_new_dimension_system2(void* application, double linear_resolution,
                                                   double model_size) {
@@ -13,7 +13,7 @@ void HXL3_delete_dimension_system(HXL3_dimension_system* system) { delete system
 HXL3_dimension_system::HXL3_dimension_system(void* application, double linear_resolution, double model_size)
     : globals(std::make_unique<HXL3_globals>()) {
   const HXL3_api_entry_scope entry(*this);
-  const HXL3_journal_call call("HXL3_new_dimension_system2");  // a new system doesn't journal yet
+  const HXL3_journal_call call("HXL3_new_dimension_system2");  // the journal of a new system is off
   globals->application_handle = application ? application : this;
   new HXL3_idimension_system(linear_resolution, model_size);
 }

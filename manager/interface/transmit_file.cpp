@@ -5,7 +5,7 @@
 
 namespace {
 
-// A device or a pipe can only be written to as it is.
+// A device or a pipe can't be replaced by another file, only written to.
 bool can_be_replaced(const std::string& path) {
   std::error_code error;
   const std::filesystem::file_status status = std::filesystem::status(path, error);
@@ -31,7 +31,7 @@ bool HXL3_transmit_file::finish() {
   if (written_path_ == path_) return is_written;
   if (is_written) {
     if (std::rename(written_path_.c_str(), path_.c_str()) == 0) return true;
-    std::remove(path_.c_str());  // some systems replace nothing
+    std::remove(path_.c_str());  // on some systems, rename() doesn't replace a file
     if (std::rename(written_path_.c_str(), path_.c_str()) == 0) return true;
   }
   std::remove(written_path_.c_str());

@@ -7,11 +7,11 @@
 #include "foundation/value_text.h"
 #include "foundation/vec_3d.h"
 
-// The text of a debug transmit file: lines that begin with a name and go on with its values. A list of values
-// has a line for its name, then lines of ten.
+// The text of a debug transmit file. Each line starts with a name, followed by its values. A list has one
+// line for its name, then lines with ten values each.
 //
-// An older file of that name stays until the new one is complete. Until then the text stands beside it, and
-// is there up to the last line even if the process ends.
+// The text is written to a temporary file, which replaces an existing file when it is complete. Each line is
+// flushed, so that the text is complete up to the last line even if the process crashes.
 class HXL3_transmit_file {
  public:
   explicit HXL3_transmit_file(const char* path);
@@ -20,19 +20,19 @@ class HXL3_transmit_file {
   HXL3_transmit_file& operator=(const HXL3_transmit_file&) = delete;
 
   bool is_open() const { return file_.is_open(); }
-  bool finish();  // false when not all could be written
+  bool finish();  // returns whether the whole text was written
 
   template <class... Values>
   void line(std::string_view name, const Values&... values) {
     file_ << name << ' ';
     ((file_ << text_of(values) << ' '), ...);
-    file_ << std::endl;  // written at once
+    file_ << std::endl;  // flushed, see above
   }
   void pointer(std::string_view name, const void* value) {
     file_ << name << ' ' << HXL3_text_of(value) << std::endl;
   }
 
-  // Begins a list behind its name, or on the next line.
+  // Starts a list on the line of its name, or on a new line if the name is empty.
   void begin_list(std::string_view name) {
     file_ << name;
     values_on_line_ = 0;
@@ -60,7 +60,7 @@ class HXL3_transmit_file {
   }
 
   std::string path_;
-  std::string written_path_;  // until it is complete
+  std::string written_path_;  // the temporary file
   std::ofstream file_;
   int values_on_line_ = 0;
 };

@@ -144,9 +144,9 @@ void HXL3_contradictions::leave_at(const HXL3_g_node& ending, HXL3_changes& chan
 void HXL3_contradictions::leave(HXL3_v_node& ending, HXL3_changes& changes) {
   std::erase_if(conflicts_, [&](const HXL3_conflict& each) {
     if (!contains(each.constraints, &ending)) return false;
-    for (HXL3_v_node* v : each.constraints) changes.note(*v);
+    for (HXL3_v_node* v : each.constraints) changes.add(*v);
     for (HXL3_basic_g_node* node : HXL3_nodes_at(*each.set_aside.front()))
-      if (node == each.geometry) changes.note(*node);
+      if (node == each.geometry) changes.add(*node);
     return true;
   });
 }

@@ -114,7 +114,7 @@ void HXL3_stated_constraints::state(HXL3_d_node& d, HXL3_alignment sense, bool l
   if (is_section_of_sphere(d))
     enter(HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_CONCENTRIC, lists_.d_nodes), d);
   make_implied_directions(d, sense, lies_flat);
-  for (HXL3_d_node* held : d.held_parameters()) {
+  for (HXL3_d_node* held : d.fixed_parameter_dimensions()) {
     nodes_.push_back(held);
     originals_[held] = &d;
   }

@@ -4,13 +4,14 @@
 #include "model/geometry.h"
 #include "model/relations.h"
 
-// How the alignment code of a dimension follows from its record, and how it changes with the geometry.
+// Derives the alignment code of a dimension from its sides and its surface alignment.
 
 namespace {
 
 using code = HXL3_alignment_code;
 
-// How much a side has to say, with its sign: what the application chose goes before what was found.
+// The weight of a side, with its sign. Sides that the application specifies have priority over those that
+// were read from the geometry.
 int weight_of(HXL3_side side, int otherwise) {
   const int size = HXL3_is_given(side) ? 3 : 2;
   return HXL3_is_positive(side) ? size : HXL3_is_negative(side) ? -size : otherwise;
@@ -22,7 +23,7 @@ int end_weight(const HXL3_geometry& g, HXL3_side side) {
   return !is_flat_circle && g.has_radius() ? 3 : weight_of(side, -1);
 }
 
-// Whether two surfaces face the same way.
+// The weight of the alignment of two surfaces: positive if their normals point the same way.
 int relative_weight(const HXL3_geometry& g1, const HXL3_geometry& g2, HXL3_alignment_value alignment) {
   if (!g1.is_surface() || !g2.is_surface()) return 0;
   if (g1.is_plane() && g2.is_plane()) return HXL3_direction_cosine(g1, g2) > 0.0 ? 3 : -3;
@@ -36,8 +37,8 @@ code from_axis_pair(const HXL3_half_space_pair& sides) {
   return {side, side};
 }
 
-// The sides of two surfaces and the way that they face each other can't all be chosen: any two give the
-// third.
+// The sides of two surfaces and their alignment depend on each other: any two determine the third. The one
+// with the smallest weight is adapted.
 code from_surface_pair(const HXL3_half_space_pair& sides, HXL3_alignment_value alignment,
                        const HXL3_geometry& g1, const HXL3_geometry& g2) {
   int weight1 = end_weight(g1, sides.end1), weight2 = end_weight(g2, sides.end2);

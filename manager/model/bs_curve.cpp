@@ -16,8 +16,8 @@ int HXL3_bs_basis::find_span(double t, HXL3_discontinuity_side side) const {
   return static_cast<int>(next - knots.begin()) - 1;
 }
 
-// Degree by degree: each function of the next one is made of two neighbours of the last, and so is its
-// derivative.
+// The recursion of Cox and de Boor: each basis function is a combination of two functions of the next lower
+// degree, and so is its derivative.
 void HXL3_bs_basis::evaluate(int span, double t, int n, double* values) const {
   std::fill_n(values, degree + 1, 0.0);
   if (n > degree) return;
@@ -53,8 +53,7 @@ HXL3_bs_curve::HXL3_bs_curve(HXL3_bs_basis basis, std::vector<HXL3_vec_3d> point
   if (std::ranges::all_of(weights_, [](double weight) { return weight == 1.0; })) weights_.clear();
 }
 
-// With weights, the sum of the points is the curve times the sum of the weights: its derivatives follow by
-// the product rule.
+// A rational curve is the quotient of two sums. Its derivatives follow from the product rule.
 void HXL3_bs_curve::evaluate(double t, HXL3_discontinuity_side side, std::span<HXL3_vec_3d> values) const {
   const int order = basis_.degree + 1, span = basis_.find_span(t, side), first = span + 1 - order;
   const int count = static_cast<int>(values.size());

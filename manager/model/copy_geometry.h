@@ -2,15 +2,15 @@
 
 #include "model/geometry.h"
 
-// Stands for another geometry, as the source of that has it, and moves on its own. So a motion can be
-// tried without touching it, or held beside it.
+// A copy of a geometry with a motion of its own. It shares the source data of the original, which is called
+// its master. Used to try a motion without changing the original, or to keep a second position.
 //
-// The geometry that it stands for, its master, is never a copy itself and outlives its copies.
+// A master is never a copy itself, and outlives its copies.
 class HXL3_copy_geometry : public HXL3_geometry {
  public:
-  explicit HXL3_copy_geometry(HXL3_geometry& source);  // starts where the source now stands
+  explicit HXL3_copy_geometry(HXL3_geometry& source);  // starts at the present position
   bool update_cache() override { return master_->update_cache(); }
-  // Its master has gone there, too.
+  // The master reports the motion.
   void output_to_application() override { take_in_change(); }
 
   HXL3_curve_evaluation source_curve(double t, HXL3_discontinuity_side side) const override;

@@ -2,17 +2,18 @@
 
 #include "values/help_point.h"
 
-// Walks from the places on two curves to where they touch: there they run the same way, and lie together. The
-// nearest places won't do, since of curves that touch as good as exactly these are where they cross. False,
-// and stays, when the curves don't touch around there.
+// Finds a contact of two curves: a common point with a common tangent. The iteration starts at the given help
+// points. The closest points aren't sufficient, since two curves that touch within the tolerances may also
+// intersect nearby. Returns false and leaves the help points unchanged if there is no contact near them.
 bool HXL3_find_curve_contact(const HXL3_geometry& g1, HXL3_help_point& place1, const HXL3_geometry& g2,
                              HXL3_help_point& place2);
 
-// The same from wherever the two run beside each other.
+// The same, with starts at all places where the curves are close and nearly parallel.
 bool HXL3_find_any_curve_contact(const HXL3_geometry& g1, HXL3_help_point& place1, const HXL3_geometry& g2,
                                  HXL3_help_point& place2);
 
-// Where two circles or ellipses touch once one of them is shifted, by the shortest way. False for others, and
-// when they touch sooner if one turns a little until both lie in a plane.
+// The points where two circles or ellipses touch after the shortest translation of one of them. If a small
+// rotation into a common plane is shorter, the points where they touch then. Returns false for other
+// geometry, and for parallel planes.
 bool HXL3_find_parallel_places(const HXL3_geometry& g1, HXL3_help_point& place1, const HXL3_geometry& g2,
                                HXL3_help_point& place2);

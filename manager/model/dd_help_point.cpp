@@ -51,7 +51,7 @@ bool HXL3_dd_help_point::has_uv() const {
   }
 }
 
-bool HXL3_dd_help_point::is_told_by_parameters() const {
+bool HXL3_dd_help_point::is_specified_by_parameters() const {
   switch (geometry_->declared_kind()) {
     case kind::parametric_curve:
     case kind::spline_curve:
@@ -61,8 +61,8 @@ bool HXL3_dd_help_point::is_told_by_parameters() const {
   }
 }
 
-bool HXL3_dd_help_point::is_told_by_point() const {
-  return !is_told_by_parameters() || geometry_->declared_kind() == kind::sweep_surface;
+bool HXL3_dd_help_point::is_specified_by_point() const {
+  return !is_specified_by_parameters() || geometry_->declared_kind() == kind::sweep_surface;
 }
 
 // --- Reading ---
@@ -77,13 +77,13 @@ void HXL3_dd_help_point::copy_to_help_point(HXL3_help_point& target) const {
   const HXL3_stored_place place = current();
   if (target.has_uv() && has_uv()) return target.set_uv(place.u, place.v);
   target.set_parameter(place.u);
-  // The parameter also holds on a copy that has moved; the point there follows from it.
+  // The parameter is also valid on a copy with another motion. The point follows from it.
   const bool is_placed = target.has_parameter() && !stores_point(*geometry_);
   if (target.has_vector() && !is_placed) target.set_point(position_of(place));
 }
 
 bool HXL3_dd_help_point::has_moved() const {
-  if (bettered_) return true;
+  if (replaced_parameter_) return true;
   const HXL3_stored_place now = current();
   if (has_uv()) return now.u != base_.u || now.v != base_.v;
   const auto placed_at = [this](const HXL3_stored_place& place) {
@@ -107,7 +107,7 @@ bool HXL3_dd_help_point::has_base(const HXL3_stored_place& place) const {
 
 void HXL3_dd_help_point::set_base_point(const HXL3_vec_3d& point) {
   base_.point = point;
-  if (!is_told_by_point() || stores_point(*geometry_)) return;
+  if (!is_specified_by_point() || stores_point(*geometry_)) return;
   const HXL3_surface_parameters at = geometry_->parameters_of_point(point);
   if (has_uv())
     set_base_uv_parameters(at.u, at.v);
@@ -129,24 +129,24 @@ void HXL3_dd_help_point::set_base_from_help_point(const HXL3_help_point& place) 
     base_.u = place.uv().u;
     base_.v = place.uv().v;
   } else if (geometry_->declared_kind() == kind::circle) {
-    // The place may be on another object for the same circle, where angles start elsewhere.
+    // `place` may refer to another object for the same circle, with another start of its angles.
     base_.u = geometry_->parameters_of_point(base_.point).u;
   }
 }
 
-void HXL3_dd_help_point::begin_at(const HXL3_help_point& place) {
-  bettered_ = base_.u;
+void HXL3_dd_help_point::start_at(const HXL3_help_point& place) {
+  replaced_parameter_ = base_.u;
   set_base_parameter(place.parameter());
 }
 
-void HXL3_dd_help_point::hear_parameter(double t) {
-  if (bettered_ == geometry_->normalise_parameter(t)) return;
-  bettered_.reset();
+void HXL3_dd_help_point::set_application_parameter(double t) {
+  if (replaced_parameter_ == geometry_->normalise_parameter(t)) return;
+  replaced_parameter_.reset();
   set_base_parameter(t);
 }
 
 void HXL3_dd_help_point::rebase() {
-  bettered_.reset();
+  replaced_parameter_.reset();
   const HXL3_stored_place now = current();
   base_ = {position_of(now), now.u, now.v};
   change_.take_in();
@@ -154,7 +154,7 @@ void HXL3_dd_help_point::rebase() {
 
 // --- Moving ---
 
-// The geometry itself goes back to where the step starts, and takes a stored point along.
+// The geometry returns to the start of the step, and a stored point moves with it.
 void HXL3_dd_help_point::set_undo_change() {
   if (!is_fixed) change_.clear();
   if (stores_point(*geometry_)) change_.set({{}, change_.current().u, change_.current().v});
@@ -175,7 +175,7 @@ void HXL3_dd_help_point::move_to_point(const HXL3_vec_3d& point, const HXL3_geom
   if (stores_point(*geometry_)) {
     const HXL3_vec_3d stored = on ? on->current_transform().inverse().apply_to_point(point) : point;
     change_.add({stored - current().point, 0.0, 0.0});
-  } else if (is_told_by_point()) {
+  } else if (is_specified_by_point()) {
     const HXL3_surface_parameters at = (on ? on : geometry_)->parameters_of_point(point);
     if (has_uv())
       move_uv_to(at.u, at.v);

@@ -30,7 +30,7 @@ HXL3_dimension_data::HXL3_dimension_data(void* application_pointer,
   if (!ends_[1].geometry) ends_[1].geometry = g2;
 }
 
-// --- What is asked for ---
+// --- Requested values ---
 
 HXL3_half_space HXL3_dimension_data::half_space(const HXL3_geometry& end) const {
   const HXL3_dimension_end* found = end_for(end);
@@ -44,7 +44,7 @@ int HXL3_dimension_data::half_space_code(const HXL3_geometry& g1, const HXL3_geo
   return second ? second + 2 : 0;
 }
 
-// --- Where it ends on a geometry ---
+// --- Help points ---
 
 const HXL3_dimension_end* HXL3_dimension_data::end_for(const HXL3_geometry& g) const {
   for (const HXL3_dimension_end& end : ends_)
@@ -113,7 +113,7 @@ HXL3_vec_3d HXL3_dimension_data::help_point_position(const HXL3_geometry& g) con
   return found ? found->position() : g.position();
 }
 
-// --- Moving its help points ---
+// --- Changes of help points ---
 
 void HXL3_dimension_data::set_help_parameters_for(const HXL3_geometry& g, const HXL3_help_point& place,
                                                   bool ends_step) {
@@ -184,14 +184,15 @@ HXL3_help_need HXL3_dimension_data::help_need(const HXL3_dimension_end& end) con
 
 namespace {
 
-// On which side of a plane the dimension has to end: 1 or -1, or 0 when that isn't asked for.
-std::int8_t asked_side(const HXL3_dimension_end& end) {
+// The side of a plane on which the other end has to lie: 1 or -1, or 0 if it isn't specified.
+std::int8_t requested_side(const HXL3_dimension_end& end) {
   if (!end.geometry->is_plane() || end.half_space == HXL3_HALF_SPACE_NOT_SPECIFIED) return 0;
   return end.half_space == HXL3_HALF_SPACE_POSITIVE ? 1 : -1;
 }
 
-// Whether the point lies straight across from the place, or nearly so: then the dimension still ends there.
-bool lies_across(const HXL3_geometry& g, const HXL3_dd_help_point& place, const HXL3_vec_3d& point) {
+// Whether the offset from the help point to the other end is nearly normal to the geometry. Then the help
+// point is still valid.
+bool is_opposite(const HXL3_geometry& g, const HXL3_dd_help_point& place, const HXL3_vec_3d& point) {
   const HXL3_vec_3d offset = point - place.position();
   HXL3_vec_3d sideways;
   if (place.has_uv()) {
@@ -207,13 +208,12 @@ bool lies_across(const HXL3_geometry& g, const HXL3_dd_help_point& place, const 
 
 }  // namespace
 
-// On a geometry of which the application doesn't know the place: where the last evaluation has left it, as
-// long as that lies across from the other end and on the side that is asked for, and else where it is
-// nearest.
-HXL3_vec_3d HXL3_dimension_data::find_place(const HXL3_dimension_end& end) const {
+// The start for a help point that the application doesn't specify. The result of the last evaluation is kept
+// if it is still opposite to the other end, and on the specified side. Otherwise it is the closest point.
+HXL3_vec_3d HXL3_dimension_data::find_start(const HXL3_dimension_end& end) const {
   const HXL3_dimension_end& other_end = ends_[&end == ends_.data() ? 1 : 0];
   const HXL3_geometry& other = *other_end.geometry;
-  const std::int8_t side = asked_side(other_end);
+  const std::int8_t side = requested_side(other_end);
   const auto facing = [&](const HXL3_vec_3d& point) {
     const bool is_evaluated = other.n_parameters() > 0;
     return is_evaluated ? help_point_position(other) : other.closest_point_to(point, is_to_centre(other));
@@ -222,7 +222,7 @@ HXL3_vec_3d HXL3_dimension_data::find_place(const HXL3_dimension_end& end) const
     const HXL3_vec_3d last = end.help_point->position(), there = facing(last);
     if (end.geometry->solving_kind() == HXL3_g_node_type::sweep_surface) return there;
     const bool is_on_side = side == 0 || side * dot(last - there, other.direction()) >= 0.0;
-    if (is_on_side && lies_across(*end.geometry, *end.help_point, there)) return last;
+    if (is_on_side && is_opposite(*end.geometry, *end.help_point, there)) return last;
   }
   const HXL3_vec_3d start = facing(end.geometry->position());
   if (end.geometry->declared_kind() == end.geometry->solving_kind() || other.n_parameters() > 0) return start;
@@ -238,7 +238,7 @@ bool HXL3_dimension_data::reload_half_space(HXL3_dimension_end& end) {
   return std::exchange(end.half_space, now) != now;
 }
 
-// The application speaks of its geometry as it has it, not as solving has moved it.
+// The application's data refer to its own geometry, without the motion by the solver.
 bool HXL3_dimension_data::reload_end(HXL3_dimension_end& end) {
   const HXL3_help_need need = help_need(end);
   if (need == HXL3_help_need::nothing)
@@ -253,7 +253,7 @@ bool HXL3_dimension_data::reload_end(HXL3_dimension_end& end) {
   is_changed |= std::exchange(end.mode, mode) != mode;
   if (mode != HXL3_DIM_TO_HELP_POINT && end.geometry->n_parameters() == 0) return is_changed;
   if (!end.help_point) {
-    const HXL3_vec_3d start = find_place(end);
+    const HXL3_vec_3d start = find_start(end);
     end.help_point = HXL3_make_dd_help_point(*end.geometry);
     end.help_point->set_base_point(start);
     is_changed = true;
@@ -261,21 +261,22 @@ bool HXL3_dimension_data::reload_end(HXL3_dimension_end& end) {
   const HXL3_stored_place before = end.help_point->base();
   const bool was_given = end.is_place_given;
   reload_help_point(end, need, point);
-  const bool is_told = was_given || end.is_place_given;  // else it only follows the geometry
-  return is_changed || (is_told && !end.help_point->has_base(before));
+  // otherwise it was computed from the geometry, and isn't a change by the application
+  const bool is_specified = was_given || end.is_place_given;
+  return is_changed || (is_specified && !end.help_point->has_base(before));
 }
 
 void HXL3_dimension_data::reload_help_point(HXL3_dimension_end& end, HXL3_help_need need,
-                                            const HXL3_vec_3d& told) {
+                                            const HXL3_vec_3d& given) {
   void* const g = end.geometry->app_pointer();
   HXL3_dd_help_point& place = *end.help_point;
-  HXL3_vec_3d point = told;
+  HXL3_vec_3d point = given;
   end.is_place_given = true;
-  if (!place.is_told_by_parameters()) {
+  if (!place.is_specified_by_parameters()) {
     if (need == HXL3_help_need::parameters)
       end.is_place_given =
           HXL3_frustum::HXL3_dimension_point(point, application_pointer_, g) == HXL3_DIM_TO_HELP_POINT;
-    if (!end.is_place_given) point = find_place(end);
+    if (!end.is_place_given) point = find_start(end);
     place.set_base_point(point);
   } else if (place.has_uv()) {
     double u = 0.0, v = 0.0;
@@ -283,10 +284,10 @@ void HXL3_dimension_data::reload_help_point(HXL3_dimension_end& end, HXL3_help_n
     place.set_base_uv_parameters(u, v);
   } else {
     const double t = HXL3_frustum::HXL3_dimension_parameter(application_pointer_, g);
-    place.hear_parameter(t);
-    if (place.is_told_by_point()) {
+    place.set_application_parameter(t);
+    if (place.is_specified_by_point()) {
       const HXL3_ray_3d ruling = HXL3_swp_3d(*end.geometry).ruling(t);
-      place.set_base_point(end.mode == HXL3_DIM_TO_HELP_POINT ? point : ruling.project(find_place(end)));
+      place.set_base_point(end.mode == HXL3_DIM_TO_HELP_POINT ? point : ruling.project(find_start(end)));
     }
   }
 }
@@ -302,15 +303,15 @@ void HXL3_dimension_data::output_help_points() {
 void HXL3_dimension_data::report_help_point(const HXL3_dimension_end& end) const {
   const HXL3_dd_help_point& place = *end.help_point;
   void* const g = end.geometry->app_pointer();
-  if (place.is_told_by_parameters() && place.has_moved()) {
+  if (place.is_specified_by_parameters() && place.has_moved()) {
     const HXL3_surface_parameters at = place.uv_parameters();
     if (place.has_uv())
       HXL3_frustum::HXL3_dimension_parameters_update(at.u, at.v, application_pointer_, g);
     else
       HXL3_frustum::HXL3_dimension_parameter_update(at.u, application_pointer_, g);
   }
-  const bool ends_at_point = !place.is_told_by_parameters() || end.mode == HXL3_DIM_TO_HELP_POINT;
-  if (place.is_told_by_point() && ends_at_point &&
+  const bool ends_at_point = !place.is_specified_by_parameters() || end.mode == HXL3_DIM_TO_HELP_POINT;
+  if (place.is_specified_by_point() && ends_at_point &&
       distance(place.position(), place.reported_point()) > HXL3_current_globals().numeric_length_tolerance)
     HXL3_frustum::HXL3_dimension_point_update(place.position(), application_pointer_, g);
 }

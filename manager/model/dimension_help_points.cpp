@@ -22,7 +22,8 @@ HXL3_help_need HXL3_help_point_class(kind end, std::int32_t dimension_type, kind
     case kind::sphere: {
       if (dimension_type == HXL3_TANGENT) return HXL3_help_need::contact_point;
       if (dimension_type != HXL3_COINCIDENT) return HXL3_help_need::boundary_point;
-      // What lies in a round geometry touches it in one place only when it is thin enough.
+      // A point has a single contact with round geometry, and so have a line in a cylinder and a circle on a
+      // sphere. Larger geometry is in contact everywhere.
       const bool touches = other_end == kind::point || (end == kind::cylinder && other_end == kind::line) ||
                            (end == kind::sphere && other_end == kind::circle);
       return touches ? HXL3_help_need::contact_point : HXL3_help_need::nothing;
@@ -79,8 +80,8 @@ bool HXL3_help_point_location(const HXL3_geometry& g, const HXL3_dimension_data&
 
 namespace {
 
-// A help point on its geometry. One that is kept on a cylinder or a sphere has an opposite place, across the
-// centre.
+// One end of a dimension with its help point. A stored help point on a cylinder or sphere has an opposite
+// point, across the centre or axis.
 struct placed_end {
   const HXL3_geometry& g;
   HXL3_help_point& place;
@@ -91,7 +92,7 @@ struct placed_end {
   HXL3_vec_3d centre_near(const HXL3_vec_3d& point) const {
     return has_centre() ? g.closest_point_to(point, true) : place.point();
   }
-  // A boundary is met at the place nearest to the other end.
+  // At an end with HXL3_DIM_TO_BOUNDARY, the help point is the point closest to the other end.
   void follow(const placed_end& other) {
     if (g.has_radius() && status == HXL3_DIM_TO_BOUNDARY)
       place.set_point(g.closest_point_to(other.place.point()));
@@ -101,11 +102,12 @@ struct placed_end {
     place.set_point(2.0 * centre_near(place.point()) - place.point());
     other.follow(*this);
   }
-  // Outwards along the direction is 1, inwards 2. Only a place that is kept can be on the wrong side.
-  bool is_on_side(int asked, const HXL3_vec_3d& centre, const HXL3_vec_3d& direction) const {
+  // Whether the help point is on the side of the position code: 1 outwards along the direction, 2 inwards.
+  // Help points that aren't stored are always on the correct side.
+  bool is_on_side(int requested, const HXL3_vec_3d& centre, const HXL3_vec_3d& direction) const {
     if (!has_opposite()) return true;
     const double x = dot(place.point() - centre, direction);
-    return asked == (HXL3_is_zero_length(x) ? 0 : x > 0.0 ? 1 : 2);
+    return requested == (HXL3_is_zero_length(x) ? 0 : x > 0.0 ? 1 : 2);
   }
 };
 
@@ -129,15 +131,16 @@ struct placed_pair {
     for (const HXL3_vec_3d& candidate : {point1 - centre1, centre1 - centre2, point1 - point2})
       direction = unit_or(candidate, direction);
 
-    const int asked = code.value - HXL3_position_code::first_of_sides;
+    const int requested = code.value - HXL3_position_code::first_of_sides;
     const auto agrees = [&](const HXL3_dir_3d& d) {
-      return end1.is_on_side(asked % 3, centre1, d) && end2.is_on_side(asked / 3 % 3, centre2, d);
+      return end1.is_on_side(requested % 3, centre1, d) && end2.is_on_side(requested / 3 % 3, centre2, d);
     };
     if (agrees(direction)) return HXL3_help_placement::agreed;
     return agrees(-direction) ? HXL3_help_placement::reversed : HXL3_help_placement::contrary;
   }
 
-  // Goes through the help points and their opposites until the test holds; else they end where they were.
+  // Tries all combinations of help points and their opposites until the test is true. If it never is, the
+  // help points are unchanged in the end.
   template <typename Test>
   bool find(Test test) {
     for (const bool is_first : {true, false, true, false}) {
@@ -160,7 +163,7 @@ HXL3_help_placement HXL3_dimension_place_on_sides(const HXL3_dimension_data& dim
   const HXL3_help_placement placed =
       HXL3_dimension_place_help_points(dimension, g1, g2, code, place1, place2);
   if (placed == HXL3_help_placement::failed || placed == HXL3_help_placement::agreed ||
-      HXL3_ends_where_nearest(dimension, g1, g2))
+      HXL3_is_between_closest_points(dimension, g1, g2))
     return placed;
   placed_pair pair(dimension, g1, g2, place1, place2);
   for (const HXL3_help_placement wanted : {HXL3_help_placement::agreed, HXL3_help_placement::reversed})
@@ -188,7 +191,8 @@ int HXL3_dimension_help_points_for_value(const HXL3_dimension_data& dimension, c
     sign = sides == HXL3_help_placement::reversed ? -1 : 1;
     return sides != HXL3_help_placement::contrary && fits();
   };
-  // Geometry that touches does so in one place, however far from there the dimension was.
+  // If the geometries touch, their contact is the closest pair of points, however far it is from the stored
+  // help points.
   const auto touches = [&] {
     if (!HXL3_is_zero_length(value) || g1.n_parameters() > 0 || g2.n_parameters() > 0) return false;
     HXL3_vec_3d point1, point2;
@@ -200,18 +204,19 @@ int HXL3_dimension_help_points_for_value(const HXL3_dimension_data& dimension, c
   };
   const bool has_sides = g1.has_radius() || g2.has_radius();
   const bool is_found = fits();
-  if (!is_found && HXL3_ends_where_nearest(dimension, g1, g2)) return 0;
+  if (!is_found && HXL3_is_between_closest_points(dimension, g1, g2)) return 0;
   if (!is_found && !(has_sides ? pair.find(fits_on_sides) : fits_reversed()) && !touches()) return 0;
   place1 = found1;
   place2 = found2;
   return sign;
 }
 
-// --- Placing ---
+// --- Computation ---
 
 namespace {
 
-// A line on a sweep will be a ruling, the one next to where it is, whichever way it runs now.
+// A line that has to lie on a sweep becomes a ruling of it. The help points are those of the closest ruling,
+// whatever the present direction of the line.
 bool find_ruling(const HXL3_geometry& sweep, HXL3_help_point& on_sweep, const HXL3_geometry& line,
                  const HXL3_help_point& on_line) {
   const bool is_ruling = line.solving_kind() == kind::line && sweep.solving_kind() == kind::sweep_surface &&
@@ -223,15 +228,15 @@ bool find_ruling(const HXL3_geometry& sweep, HXL3_help_point& on_sweep, const HX
   return true;
 }
 
-// Next to where it was, unless it has turned to another place.
+// The present contact of a tangency, close to the last one if possible.
 HXL3_moving_contact moving_contact(const HXL3_dimension_data& tangency, const HXL3_geometry& g1,
                                    const HXL3_geometry& g2) {
   return {HXL3_new_geo_3d(g1), HXL3_new_geo_3d(g2),
           HXL3_contact_of(tangency, g1, g2).value_or(*tangency.contact)};
 }
 
-// At places that aren't given.
-bool shall_meet(const HXL3_dimension_data& dimension) {
+// Whether the ends have to coincide at help points that aren't specified.
+bool must_coincide(const HXL3_dimension_data& dimension) {
   return dimension.type() == HXL3_DISTANCE && HXL3_is_zero_length(dimension.value()) &&
          !dimension.keeps_places && !dimension.has_parameter_nodes;
 }
@@ -244,23 +249,24 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
 
   if (dimension.contact) {
     HXL3_moving_contact contact = moving_contact(dimension, g1, g2);
-    const std::optional<HXL3_closest_pair> found = contact.closest_pair();
+    const std::optional<HXL3_closest_pair> found = contact.places();
     if (!found) return HXL3_help_placement::failed;
     found->place(place1, place2);
     return HXL3_help_placement::agreed;
   }
-  if (HXL3_ends_where_nearest(dimension, g1, g2)) {
+  if (HXL3_is_between_closest_points(dimension, g1, g2)) {
     HXL3_moving_pair pair(HXL3_new_geo_3d(g1, to_centre1), HXL3_new_geo_3d(g2, to_centre2),
-                          HXL3_sides_asked_by(dimension, g1, g2));
-    HXL3_closest_pair found = pair.closest_pair();
-    // What cuts a surface is 0 apart from it, too. What only touches it can get away at once.
-    if (HXL3_is_zero_length(dimension.value()) && HXL3_is_zero_length(found.distance))
-      found = pair.find_separation(0.0, 1e5 * HXL3_linear_resolution());
+                          HXL3_requested_sides(dimension, g1, g2));
+    HXL3_closest_pair found = pair.nearest_places();
+    // Geometry that intersects a surface also has the distance 0 from it. Closest points that are slightly
+    // apart distinguish a contact from an intersection.
+    if (HXL3_is_zero_length(dimension.value()) && HXL3_is_zero_length(found.apart))
+      found = pair.places_for(0.0, 1e5 * HXL3_linear_resolution());
     found.place(place1, place2);
-    if (found.distance >= -HXL3_linear_resolution()) return HXL3_help_placement::agreed;
-    // Where they cut each other, no places tell how far they are from the asked side.
-    const bool do_meet = HXL3_is_zero_length(distance(found.first, found.second));
-    return do_meet ? HXL3_help_placement::failed : HXL3_help_placement::reversed;
+    if (found.apart >= -HXL3_linear_resolution()) return HXL3_help_placement::agreed;
+    // If the geometries intersect, no pair of points shows the distance from the specified side.
+    const bool do_intersect = HXL3_is_zero_length(distance(found.first, found.second));
+    return do_intersect ? HXL3_help_placement::failed : HXL3_help_placement::reversed;
   }
   if (dimension.type() == HXL3_TANGENT && HXL3_find_parallel_places(g1, place1, g2, place2))
     return HXL3_help_placement::agreed;
@@ -291,7 +297,8 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
   if (dimension.type() == HXL3_COINCIDENT) {
     if (find_ruling(g1, hint1, g2, hint2) || find_ruling(g2, hint2, g1, hint1))
       return take_hints(HXL3_help_placement::agreed);
-    if (g1.solving_kind() == kind::point || g2.solving_kind() == kind::point) {  // it may lie anywhere on it
+    // a point can lie anywhere on the geometry
+    if (g1.solving_kind() == kind::point || g2.solving_kind() == kind::point) {
       if (!HXL3_is_zero_length(apart(hint1, hint2))) find_nearest().place(hint1, hint2);
       return take_hints(HXL3_help_placement::agreed);
     }
@@ -302,19 +309,19 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
   const bool is_found = HXL3_new_geo_3d(g1, to_centre1)
                             .pair_solve(hint1, HXL3_new_geo_3d(g2, to_centre2), hint2, place1, place2);
   if (touches) {
-    // Where curves nearly touch, the search may lose its way.
+    // If the curves nearly touch, the search above is unreliable.
     if (is_found) HXL3_find_curve_contact(g1, place1, g2, place2);
     if (!is_found || apart(place1, place2) > apart(hint1, hint2)) take_hints(HXL3_help_placement::agreed);
   } else if (!is_found) {
     return take_hints(HXL3_help_placement::failed);
-  } else if (shall_meet(dimension) && !HXL3_is_zero_length(apart(place1, place2))) {
+  } else if (must_coincide(dimension) && !HXL3_is_zero_length(apart(place1, place2))) {
     const HXL3_closest_pair nearest = find_nearest();
-    if (HXL3_is_zero_length(nearest.distance)) nearest.place(place1, place2);
+    if (HXL3_is_zero_length(nearest.apart)) nearest.place(place1, place2);
   }
   return placed_pair(dimension, g1, g2, place1, place2).sides(code);
 }
 
-// A parameter that is determined elsewhere isn't searched for.
+// Restores a help point that a parameter node fixes.
 void keep_fixed(const HXL3_dimension_data& dimension, const HXL3_geometry& g, HXL3_help_point& place) {
   if (!dimension.help_point_fixed_for(g)) return;
   if (g.solving_kind() == kind::sweep_surface)
@@ -338,7 +345,7 @@ HXL3_help_placement HXL3_dimension_place_help_points(const HXL3_dimension_data& 
 
 namespace {
 
-// To where the geometry now is, on whatever side that turns out to be.
+// Computes the help points for the present geometry, on whatever side they lie.
 bool follow_geometry(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2,
                      HXL3_position_code code, HXL3_help_point& place1, HXL3_help_point& place2,
                      const double* expected) {
@@ -373,11 +380,11 @@ bool HXL3_dimension_measured_distance(const HXL3_dimension_data& dimension, doub
       case HXL3_SHARED_PARAMETER: return true;
       case HXL3_DISTANCE: {
         const bool is_measured = HXL3_closest_distance(g1, g2, value, centre1, centre2);
-        // On a side that is asked for, it may end at the far side of what cuts the other.
+        // With a specified side, the dimension may end on the far side of geometry that intersects the other.
         const bool has_side =
             dimension.half_space(g1) || dimension.half_space(g2) || dimension.surface_orientation();
         if (is_measured && !has_side && ((!centre1 && g1.has_radius()) || (!centre2 && g2.has_radius())))
-          value = HXL3_find_closest_pair(HXL3_new_geo_3d(g1, centre1), HXL3_new_geo_3d(g2, centre2)).distance;
+          value = HXL3_find_closest_pair(HXL3_new_geo_3d(g1, centre1), HXL3_new_geo_3d(g2, centre2)).apart;
         return is_measured;
       }
       case HXL3_CONCENTRIC: return HXL3_closest_distance(g1, g2, value, true, true);
@@ -418,7 +425,7 @@ bool HXL3_dimension_centre_distance(const HXL3_dimension_data& dimension, double
   return true;
 }
 
-// --- The places that the dimension keeps ---
+// --- Stored help points ---
 
 void HXL3_initialise_help_points(HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                  const HXL3_geometry& g2) {
@@ -439,7 +446,7 @@ void HXL3_dimension_refresh_help_points(HXL3_dimension_data& dimension, const HX
                                         const double* expected) {
   if (dimension.contact) {
     HXL3_moving_contact contact = moving_contact(dimension, g1, g2);
-    if (contact.closest_pair()) dimension.contact = contact.contact();
+    if (contact.places()) dimension.contact = contact.contact();
   }
   if (dimension.n_help_points() == 0) return;
   HXL3_help_point place1(g1, dimension.is_to_centre(g1)), place2(g2, dimension.is_to_centre(g2));

@@ -3,73 +3,75 @@
 #include "model/dimension_data.h"
 #include "values/closest_pair.h"
 
-// The help points of a dimension: the two places that it is measured between, where its geometry is curved.
-// They are where the dimension says, or else as near to each other as they can be.
+// The help points of a dimension: the two points between which it is measured on round geometry, curves and
+// surfaces. They are specified by the dimension, or are the closest points.
 //
-// All functions take the geometries in the order of the dimension's ends, and the code that tells on which
-// side of a round geometry its help point was.
+// All functions take the geometries in the order of the dimension's ends. The position code tells on which
+// side of round geometry a help point lies.
 
-// What one end of a dimension needs to say where it lies.
+// What defines the help point of one end.
 enum class HXL3_help_need : std::int32_t {
   nothing,
-  boundary_point,  // on a circle, cylinder or sphere, unless it is measured to the centre
+  boundary_point,  // on a circle, cylinder or sphere that isn't measured to the centre
   parameters,      // on a curve or surface
-  ruling_point,    // on a sweep: a parameter and a point
-  contact_point,   // where a circle, cylinder or sphere touches the other end
+  ruling_point,    // on a sweep: a parameter, and a point on the ruling
+  contact_point,   // the contact of a circle, cylinder or sphere with the other end
 };
 HXL3_help_need HXL3_help_point_class(HXL3_g_node_type end, std::int32_t dimension_type,
                                      HXL3_g_node_type other_end);
 
-// Whether the value depends on help points.
+// Whether the measured value depends on help points.
 bool HXL3_dimension_uses_help_points(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                      const HXL3_geometry& g2);
 
-// How the help points were placed: on the sides that the code tells, on those sides if the dimension is
-// measured the other way round, or on others.
+// Where the help points were found: on the sides of the position code, on these sides if the direction of
+// measuring is reversed, or on other sides.
 enum class HXL3_help_placement : std::int32_t { failed, contrary, reversed, agreed };
 
-// Near the places that the dimension keeps, else the nearest pair of points; where there are none, they stay
-// at the places from which they were looked for. The help points were made with the centre of their geometry
-// where the dimension is measured to that.
+// Finds help points near the stored ones. Without stored help points, they are the closest points. If the
+// search fails, the help points are its start. An end that is measured to the centre needs a help point that
+// was created with the centre.
 HXL3_help_placement HXL3_dimension_place_help_points(const HXL3_dimension_data& dimension,
                                                      const HXL3_geometry& g1, const HXL3_geometry& g2,
                                                      HXL3_position_code code, HXL3_help_point& place1,
                                                      HXL3_help_point& place2);
-// The same, but on the opposite side of a round geometry when that is the one the code tells.
+// The same, and moves stored help points to the opposite side of round geometry if the position code requires
+// it.
 HXL3_help_placement HXL3_dimension_place_on_sides(const HXL3_dimension_data& dimension,
                                                   const HXL3_geometry& g1, const HXL3_geometry& g2,
                                                   HXL3_position_code code, HXL3_help_point& place1,
                                                   HXL3_help_point& place2);
-// On the sides where they lie the given distance apart. Answers the sign of the distance along the direction
-// of measuring; 0, and leaves the help points, when there are none such.
+// Finds help points whose distance is the given value, on either side of round geometry. Returns the sign of
+// the distance along the direction of measuring. Returns 0 and leaves the help points unchanged if there are
+// none.
 int HXL3_dimension_help_points_for_value(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                          const HXL3_geometry& g2, HXL3_position_code code, double value,
                                          HXL3_help_point& place1, HXL3_help_point& place2);
 
-// Where the dimension ends on the geometry as it now stands; false when it keeps no place there.
+// The stored help point, on the present position of the geometry. Returns false if none is stored.
 bool HXL3_help_point_location(const HXL3_geometry& g, const HXL3_dimension_data& dimension,
                               HXL3_help_point& place);
 
-// --- With `expected`, the help points lie that far apart, if they can ---
+// --- With `expected`, the distance of the help points is this value, if possible ---
 
 void HXL3_update_help_points(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                              const HXL3_geometry& g2, HXL3_position_code code, HXL3_help_point& place1,
                              HXL3_help_point& place2, const double* expected = nullptr);
-// The distance, negative against the direction of measuring, and the help points where they are wanted.
+// The distance, which is negative against the direction of measuring, and optionally the help points.
 bool HXL3_dimension_measured_distance(const HXL3_dimension_data& dimension, double& value,
                                       const HXL3_geometry& g1, const HXL3_geometry& g2,
                                       HXL3_position_code code, const double* expected = nullptr,
                                       HXL3_help_point* place1 = nullptr, HXL3_help_point* place2 = nullptr);
-// From centre to centre, whatever the dimension is measured to. Curves and surfaces that have none are
-// measured at their help points.
+// The distance between the centres, even if the dimension is measured to the boundary. Curves and surfaces
+// without a centre are measured at their help points.
 bool HXL3_dimension_centre_distance(const HXL3_dimension_data& dimension, double& value,
                                     const HXL3_geometry& g1, const HXL3_geometry& g2);
 
-// --- The places that the dimension keeps ---
+// --- Stored help points ---
 
 void HXL3_initialise_help_points(HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                  const HXL3_geometry& g2);
-// After solving has moved the geometry.
+// Called after the solver has moved the geometry.
 void HXL3_dimension_refresh_help_points(HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                         const HXL3_geometry& g2, HXL3_position_code code,
                                         const double* expected = nullptr);

@@ -10,8 +10,9 @@
 #include "model/tangency.h"
 #include "values/pla_3d.h"
 
-// A dimension holds on either side of a plane, or of one axis past another. These codes record on which side
-// the geometry lies when an evaluation starts, unless the application has chosen one.
+// A dimension has solutions on both sides of a plane, and with one axis passing another on either side. These
+// functions read the side from the geometry at the start of an evaluation, unless the application specifies
+// it.
 
 namespace {
 
@@ -33,14 +34,14 @@ bool is_curve(const HXL3_geometry& g) {
   return g.solving_kind() == kind::parametric_curve || g.solving_kind() == kind::spline_curve;
 }
 
-// A cylinder or sphere is tested by its distance from the other end, not by sides.
+// The side of a cylinder or sphere follows from the distance to its axis or centre, not from a tangent plane.
 bool is_radial_surface(const HXL3_geometry& g) {
   return g.solving_kind() == kind::cylinder || g.solving_kind() == kind::sphere;
 }
 
 bool has_tangent_plane(const HXL3_geometry& g) { return g.is_surface() && !is_radial_surface(g); }
 
-// --- Where an end stands, and how it is turned there ---
+// --- Position and direction of an end ---
 
 HXL3_vec_3d reference_point(const HXL3_dimension_data& dimension, const HXL3_geometry& g) {
   const HXL3_dd_help_point* place = dimension.help_point_for(g);
@@ -59,7 +60,7 @@ std::optional<HXL3_pla_3d> reference_plane(const HXL3_dimension_data& dimension,
     const HXL3_surface_evaluation at = g.evaluate_surface(place->uv_parameters().u, place->uv_parameters().v);
     point = at.point;
     normal = cross(at.u, at.v);
-    if (is_zero(at.u) != is_zero(at.v)) {  // at a pole
+    if (is_zero(at.u) != is_zero(at.v)) {  // at a pole, one of the derivatives vanishes
       HXL3_help_point there(g);
       place->copy_to_help_point(there);
       normal = g.surface_normal(there);
@@ -87,7 +88,7 @@ HXL3_side side_towards(const HXL3_dimension_data& dimension, const std::optional
   return inferred_side(HXL3_length_sign(plane->height_of(reference_point(dimension, other))));
 }
 
-// --- The codes ---
+// --- Sides ---
 
 HXL3_side end_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g, const HXL3_geometry& other) {
   const HXL3_half_space given =
@@ -96,22 +97,22 @@ HXL3_side end_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g,
                : side_towards(dimension, reference_plane(dimension, g), other);
 }
 
-// Planes that lean to each other may each see the other one on a side that doesn't fit: then the way between
-// them counts along the middle of both normals, whichever comes first.
+// If two planes aren't parallel, the reference point of each may lie on a side of the other that doesn't
+// match. So the offset is projected on the mean of both normals, which doesn't depend on their order.
 HXL3_half_space_pair sides_of_planes(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                      const HXL3_geometry& g2) {
   const HXL3_half_space_pair sides{end_side(dimension, g1, g2), end_side(dimension, g2, g1)};
   if (HXL3_is_given(sides.end1) || HXL3_is_given(sides.end2)) return sides;
-  const HXL3_alignment asked = dimension.alignment();
+  const HXL3_alignment requested = dimension.alignment();
   const bool are_opposite =
-      asked ? asked == HXL3_ALIGNMENT_ANTI_ALIGN : dot(g1.direction(), g2.direction()) <= 0.0;
-  const HXL3_vec_3d way = reference_point(dimension, g2) - reference_point(dimension, g1);
+      requested ? requested == HXL3_ALIGNMENT_ANTI_ALIGN : dot(g1.direction(), g2.direction()) <= 0.0;
+  const HXL3_vec_3d offset = reference_point(dimension, g2) - reference_point(dimension, g1);
   const HXL3_side side =
-      inferred_side(HXL3_length_sign(dot(way, g1.direction() + oriented(are_opposite, g2.direction()))));
+      inferred_side(HXL3_length_sign(dot(offset, g1.direction() + oriented(are_opposite, g2.direction()))));
   return {side, are_opposite ? side : opposite(side)};
 }
 
-// On which side the first of two skew lines passes the second.
+// The side on which the first of two skew lines passes the second.
 HXL3_side passing_side(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                        const HXL3_geometry& g2) {
   const std::optional<HXL3_ray_3d> line1 = reference_line(dimension, g1);
@@ -145,7 +146,7 @@ HXL3_alignment_value surface_alignment(const HXL3_dimension_data& dimension, con
   }
   if (plane1) return opposite(side_towards(dimension, plane1, g2));
   if (plane2) return opposite(side_towards(dimension, plane2, g1));
-  // One around the other, or side by side.
+  // Aligned if one contains the other, opposite if they are side by side.
   HXL3_vec_3d centre1, centre2;
   HXL3_closest_points(centre1, centre2, g1, g2, true, true);
   const double between_centres = distance(centre1, centre2);
@@ -159,7 +160,7 @@ HXL3_alignment_value surface_alignment(const HXL3_dimension_data& dimension, con
 HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                                 const HXL3_geometry& g2) {
   if (dimension.type_class() != HXL3_DISTANCE_LIKE) return {};
-  // What lies together without radii is on neither side.
+  // Coincident geometry without radii has no side.
   const bool lies_together = dimension.type() == HXL3_COINCIDENT || dimension.type() == HXL3_CONCENTRIC;
   if (lies_together && !g1.has_radius() && !g2.has_radius()) return {};
   if (has_tangent_plane(g1) && g2.solving_kind() == kind::sweep_surface &&
@@ -176,55 +177,56 @@ HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimen
 
 HXL3_flat_side HXL3_find_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2,
                                    const HXL3_dir_3d& normal) {
-  const HXL3_vec_3d way = g2.position() - g1.position();
+  const HXL3_vec_3d offset = g2.position() - g1.position();
   const bool is_first_line = g1.solving_kind() == kind::line;
   if (is_first_line || g2.solving_kind() == kind::line) {
     const HXL3_dir_3d& along = (is_first_line ? g1 : g2).direction();
-    const int sign = HXL3_length_sign(dot(is_first_line ? way : -way, cross(normal, along)));
+    const int sign = HXL3_length_sign(dot(is_first_line ? offset : -offset, cross(normal, along)));
     return sign > 0 ? HXL3_flat_side::left : sign < 0 ? HXL3_flat_side::right : HXL3_flat_side::none;
   }
   if (g1.solving_kind() != kind::circle || g2.solving_kind() != kind::circle) return HXL3_flat_side::none;
   const bool is_beside =
-      length(way) > std::max(g1.radius(), g2.radius()) || HXL3_equal_lengths(g1.radius(), g2.radius());
+      length(offset) > std::max(g1.radius(), g2.radius()) || HXL3_equal_lengths(g1.radius(), g2.radius());
   return is_beside ? HXL3_flat_side::beside : HXL3_flat_side::within;
 }
 
 void HXL3_dimension_data::update_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2,
                                            const HXL3_dir_3d& normal) {
   const HXL3_flat_side now = HXL3_find_flat_side(g1, g2, normal);
-  if (now != HXL3_flat_side::none) flat_side = now;  // what lies on a line now comes from a side of it
+  if (now != HXL3_flat_side::none) flat_side = now;  // geometry on the line keeps its last side
 }
 
 namespace {
 
-// What lies in the plane now comes from the side on which it was.
+// Geometry in the plane keeps its last side.
 void keep_side(HXL3_side& now, HXL3_side before, const HXL3_geometry& of) {
   if (of.is_plane() && now == HXL3_side::none && !HXL3_is_assumed(before)) now = before;
 }
 
 }  // namespace
 
-// Where the application begins, they may also cross each other, and would be moved until they touch there.
-void HXL3_dimension_data::begin_where_curves_touch(const HXL3_geometry& g1, const HXL3_geometry& g2) {
+// At the application's help points, two curves may intersect instead of touching. The evaluation would then
+// move the curves until they touch there. A contact elsewhere is a better start.
+void HXL3_dimension_data::start_at_curve_contact(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   HXL3_help_point place1(g1), place2(g2);
   HXL3_help_point_location(g1, *this, place1);
   HXL3_help_point_location(g2, *this, place2);
   if (HXL3_find_curve_contact(g1, place1, g2, place2) || !HXL3_find_any_curve_contact(g1, place1, g2, place2))
     return;
-  if (HXL3_dd_help_point* end = help_point_for(g1); end && end->has_parameter()) end->begin_at(place1);
-  if (HXL3_dd_help_point* end = help_point_for(g2); end && end->has_parameter()) end->begin_at(place2);
+  if (HXL3_dd_help_point* end = help_point_for(g1); end && end->has_parameter()) end->start_at(place1);
+  if (HXL3_dd_help_point* end = help_point_for(g2); end && end->has_parameter()) end->start_at(place2);
 }
 
 void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   if (n_help_points() > 0) {
     for_each_help_point([](HXL3_dd_help_point& p) {
-      if (!p.is_fixed) p.reset();  // else its parameter node has seen to it
+      if (!p.is_fixed) p.reset();  // its parameter node has reset a fixed one
     });
     reload_free_help_points();
     if (type() == HXL3_TANGENT && !has_parameter_nodes && g1.is_curve() && g2.is_curve())
-      begin_where_curves_touch(g1, g2);
+      start_at_curve_contact(g1, g2);
   }
-  keeps_places = HXL3_is_given_elsewhere(*this, g1, g2);
+  keeps_places = HXL3_has_given_extremum(*this, g1, g2);
   contact = type() == HXL3_TANGENT && !has_parameter_nodes ? HXL3_contact_of(*this, g1, g2) : std::nullopt;
   if (type() == HXL3_DISTANCE) sides_to_face = HXL3_find_sides_to_face(*this, g1, g2);
   if (n_help_points() > 0) HXL3_initialise_help_points(*this, g1, g2);

@@ -8,27 +8,28 @@
 
 class HXL3_geometry;
 
-// Types that only the manager's own dimensions have. They share one code with HXL3_d_type.
+// Types of internal dimensions, in the same range of numbers as HXL3_d_type.
 enum HXL3_internal_d_type : std::int32_t {
-  HXL3_SHARED_PARAMETER = 105,  // from a parameter node to the group that shares its parameter
+  HXL3_SHARED_PARAMETER = 105,  // fixes a parameter of a parameter node
 };
 
-// What a rule for a whole family of types applies to. Every other type is a class of its own.
+// Groups of types that are treated alike. Any other type is a class of its own.
 enum HXL3_dimension_class : std::int32_t {
   HXL3_DISTANCE_LIKE = 0,
   HXL3_ANGLE_LIKE = 1,
 };
 
-// What holds for all dimensions of a type. One without a row is a class of its own, and has none of this.
+// Properties of a dimension type. The defaults apply to types without a row in the table.
 struct HXL3_dimension_type {
   std::int32_t type;
   std::int32_t type_class = type;
-  bool has_value = false;      // which the application gives
-  bool is_logical = false;     // says without a value how its ends lie
-  int direction_freedoms = 0;  // that it takes from a direction
-  bool goes_outward = false;   // known geometry places what it leads to at once (order/construction_plan.h)
-  // What is left until it holds, as a length. Distances and angles are measured, each in its own way.
-  double (*error)(const HXL3_geometry&, const HXL3_geometry&, double asked) = nullptr;
+  bool has_value = false;      // given by the application
+  bool is_logical = false;     // a geometric constraint without a value
+  int direction_freedoms = 0;  // rotational freedoms that it removes
+  // the construction sequence follows it from known geometry (order/construction_plan.h)
+  bool goes_outward = false;
+  // The residual, as a length. Distances and angles have their own functions.
+  double (*error)(const HXL3_geometry&, const HXL3_geometry&, double target) = nullptr;
 
   static constexpr HXL3_dimension_type of(std::int32_t type);
 };
@@ -61,7 +62,8 @@ inline constexpr auto HXL3_dimension_types = [] {
 }();
 
 constexpr HXL3_dimension_type HXL3_dimension_type::of(std::int32_t type) {
-  const bool has_row = type >= 0 && type <= HXL3_SHARED_PARAMETER;  // an application may answer anything
+  // an application may return an invalid type
+  const bool has_row = type >= 0 && type <= HXL3_SHARED_PARAMETER;
   return has_row ? HXL3_dimension_types[type] : HXL3_dimension_type{.type = type};
 }
 constexpr std::int32_t HXL3_dimension_type_class(std::int32_t type) {

@@ -33,30 +33,30 @@ HXL3_required_distance HXL3_dimension_required_distance(const HXL3_dimension_dat
     default: break;
   }
 
-  // Between the centres of circles in one plane, and across lines there.
+  // The distance between the centres of two circles in a common plane, or between a centre and a line.
   if (HXL3_touch_on_flat_side(dimension) && !circle_as_centre)
     return dimension.flat_side == HXL3_flat_side::within ? difference(g1, g2)
                                                          : HXL3_required_distance{0.0, 1.0, 1.0};
 
-  const double asked = HXL3_dimension_type::of(type).has_value ? 1.0 : 0.0;
+  const double target = HXL3_dimension_type::of(type).has_value ? 1.0 : 0.0;
   const HXL3_alignment_value alignment = dimension.alignment_value;
   if (g1.is_surface() && g2.is_surface() && dimension.surface_orientation() && type != HXL3_DISTANCE) {
     if (alignment == HXL3_side::none) return {};
     return HXL3_is_positive(alignment) ? difference(g1, g2) : HXL3_required_distance{0.0, 1.0, 1.0};
   }
-  if (code.is_unspecified()) return {asked, 0.0, 0.0};
+  if (code.is_unspecified()) return {target, 0.0, 0.0};
 
   const auto counts = [circle_as_centre](const HXL3_geometry& g) {
     return g.has_radius() && !(circle_as_centre && is_circle(g));
   };
   const HXL3_position_signs sign = code.signs();
-  const HXL3_required_distance required{sign.third * asked,
+  const HXL3_required_distance required{sign.third * target,
                                         counts(g1) ? -double(sign.third * sign.end1) : 0.0,
                                         counts(g2) ? double(sign.third * sign.end2) : 0.0};
   const bool has_no_sense = circle_as_centre && (is_circle(g1) || is_circle(g2)) && !code.has_sides();
   if (!has_no_sense || required.value(dimension.value(), g1.radius_or_none(), g2.radius_or_none()) >= 0.0)
     return required;
-  return {-required.asked, -required.radius1, -required.radius2};
+  return {-required.target, -required.radius1, -required.radius2};
 }
 
 double HXL3_dimension_required_value(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
@@ -88,7 +88,7 @@ struct pair_dof {
   type_dof dof;
 };
 
-// The pairs that are more closely tied by some types. All other types and pairs take one freedom.
+// The degrees of freedom that each type removes from a pair of kinds. Pairs that aren't listed lose one.
 constexpr pair_dof special_pairs[] = {
     {kind::point, kind::point, {3, 3, 1}},
     {kind::point, kind::line, {2, 2, 1}},
@@ -112,7 +112,7 @@ constexpr pair_dof special_pairs[] = {
     {kind::sweep_surface, kind::sweep_surface, {3, 1, 1}},
 };
 
-// Either way round, to be found at once.
+// The same as a symmetric matrix.
 constexpr int kind_count = static_cast<int>(kind::parametric_surface) + 1;
 constexpr auto dof_by_kinds = [] {
   std::array<std::array<type_dof, kind_count>, kind_count> all{};

@@ -73,7 +73,8 @@ bool HXL3_para_surface::update_cache() {
   return true;
 }
 
-// Where its edges meet all along. At a pole, or between the tips of a lens, only their ends do.
+// A surface is closed if two opposite edges coincide everywhere. At a pole or the tip of a lens, only the
+// ends of the edges coincide.
 void HXL3_para_surface::join_ends() {
   for (const bool is_u : {true, false}) {
     HXL3_parameter_interval& interval = is_u ? interval_u_ : interval_v_;

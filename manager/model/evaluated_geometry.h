@@ -4,11 +4,11 @@
 #include "model/geometry.h"
 #include "model/parameter_interval.h"
 
-// The kinds of geometry that are evaluated by parameter, all of them objects of the application.
+// Geometry of the application that is evaluated by parameter.
 
-// --- Known to the application alone ---
+// --- Evaluated by the application ---
 
-// What the application is asked about a curve (model/frustum.h).
+// The callbacks for a curve or for the profile of a sweep (model/frustum.h).
 struct HXL3_curve_questions {
   HXL3_parameter_range (*limits)(void* geometry);
   HXL3_curve_evaluation (*evaluate)(void* geometry, double t);
@@ -19,7 +19,7 @@ struct HXL3_curve_questions {
 
 class HXL3_evaluated_curve : public HXL3_geometry {
  public:
-  bool update_cache() override;  // nobody knows whether the shape is still the same
+  bool update_cache() override;  // always true: the shape may have changed
   void output_to_application() override;
   void read_discontinuities() override;
 
@@ -42,7 +42,7 @@ class HXL3_parametric_curve : public HXL3_evaluated_curve {
   explicit HXL3_parametric_curve(void* app_pointer);
 };
 
-// Its parameter is that of the profile.
+// The parameter is that of the profile.
 class HXL3_sweep_surface : public HXL3_evaluated_curve {
  public:
   explicit HXL3_sweep_surface(void* app_pointer);
@@ -71,9 +71,10 @@ class HXL3_para_surface : public HXL3_geometry {
   mutable HXL3_evaluation_cache<HXL3_surface_evaluation, 2> evaluations_;
 };
 
-// --- In closed form, though they are solved as general curves and surfaces ---
+// --- Evaluated in closed form, but solved like general curves and surfaces ---
 
-// u turns about the axis, v about the tube; both are 0 at the outermost point along the reference direction.
+// u is the angle about the axis, v the angle about the tube. Both are 0 at the outermost point along the
+// reference direction.
 class HXL3_torus : public HXL3_geometry {
  public:
   explicit HXL3_torus(void* app_pointer) : HXL3_geometry(app_pointer, HXL3_g_node_type::torus) {}
@@ -84,8 +85,8 @@ class HXL3_torus : public HXL3_geometry {
   HXL3_surface_parameters source_parameters(const HXL3_vec_3d& point) const override;
 };
 
-// u runs along the axis from the base point, v turns about it clockwise, which makes the normal point
-// outwards.
+// u is the distance from the base point along the axis, v the angle about the axis, clockwise so that the
+// normal points outwards.
 class HXL3_cone : public HXL3_geometry {
  public:
   explicit HXL3_cone(void* app_pointer) : HXL3_geometry(app_pointer, HXL3_g_node_type::cone) {}
@@ -93,10 +94,11 @@ class HXL3_cone : public HXL3_geometry {
   void parametric_surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const override;
   HXL3_surface_evaluation source_surface(double u, double v, HXL3_discontinuity_side,
                                          HXL3_discontinuity_side) const override;
-  HXL3_surface_parameters source_parameters(const HXL3_vec_3d& point) const override;  // at its height
+  // of the point at the same height
+  HXL3_surface_parameters source_parameters(const HXL3_vec_3d& point) const override;
 };
 
-// Its parameter is the eccentric angle from the longer axis.
+// The parameter is the eccentric angle from the major axis.
 class HXL3_ellipse : public HXL3_geometry {
  public:
   explicit HXL3_ellipse(void* app_pointer) : HXL3_geometry(app_pointer, HXL3_g_node_type::ellipse) {}

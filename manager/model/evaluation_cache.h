@@ -8,7 +8,7 @@
 #include "foundation/globals.h"
 #include "values/evaluation.h"
 
-// By how much an evaluation changes along each parameter, at most.
+// An upper bound for the change of an evaluation with each parameter.
 inline std::array<double, 1> HXL3_rates_of_change(const HXL3_curve_evaluation& at) {
   return {std::max(length(at.first), length(at.second))};
 }
@@ -17,8 +17,8 @@ inline std::array<double, 2> HXL3_rates_of_change(const HXL3_surface_evaluation&
   return {std::max({length(at.u), length(at.uu), mixed}), std::max({length(at.v), length(at.vv), mixed})};
 }
 
-// The evaluations of a curve or surface that the application needn't repeat: the latest ones, and the first
-// ones after clearing, which are kept for the ends of the curve or the corners of the surface.
+// Caches evaluations of a curve or surface by the application: the latest ones, and the first ones after
+// clearing, which are those at the ends of the curve or the corners of the surface.
 template <class Evaluation, std::size_t n_parameters>
 class HXL3_evaluation_cache {
  public:
@@ -34,8 +34,8 @@ class HXL3_evaluation_cache {
     return added.value;
   }
 
-  // One that stands for the evaluation there: its parameters are the same up to the tolerances, and nothing
-  // changes by more than the resolution in between. Null when there is none.
+  // A cached evaluation whose parameters differ by less than the tolerances, and whose values differ by less
+  // than the resolution. Null if there is none.
   const Evaluation* find(const place& at, const place& tolerances) const {
     const auto end = entries_.begin() + size_;
     const auto found =

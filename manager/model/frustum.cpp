@@ -10,11 +10,10 @@
 
 namespace {
 
-// The journal's name of a callback, and the callback.
+// The name of a callback for the journal, and its address.
 #define APPLICATION(callback) #callback, ::callback
 
-// No curve or surface has more discontinuities in a parameter; a larger number, or a negative one, is bad
-// data.
+// A larger or negative number of discontinuities is treated as an error of the application.
 constexpr int most_discontinuities = 1 << 20;
 
 using vector_output = HXL3_journal_vector_output;
@@ -39,7 +38,8 @@ void note(const auto&...) {
   if (HXL3_answer_cache* cache = HXL3_answer_cache::recording()) cache->record_unrepeatable();
 }
 
-// Arguments that the application writes are given as outputs.
+// Calls the application, and writes the call to the journal. Arguments that the application writes are passed
+// as outputs.
 template <class Callback, class... Arguments>
 auto ask(const char* name, Callback* callback, const Arguments&... arguments) {
   const auto call = [&] { return callback(arguments...); };
@@ -53,13 +53,13 @@ auto ask(const char* name, Callback* callback, const Arguments&... arguments) {
   }
 }
 
-// Three doubles, as points and directions cross to the application.
+// A point or direction as it is exchanged with the application.
 struct triple {
   double values[3] = {};
 
   vector_output out() { return {values}; }
   HXL3_vec_3d vector() const { return {values[0], values[1], values[2]}; }
-  // Nothing can hold of a geometry that has none, so it isn't a number then.
+  // NaN for a zero vector, so that no constraint on the geometry is satisfied.
   HXL3_dir_3d direction() const {
     constexpr double none = std::numeric_limits<double>::quiet_NaN();
     return length(vector()) > 0.0 ? unit(vector()) : HXL3_dir_3d(none, none, none);
@@ -90,8 +90,7 @@ HXL3_dir_3d ask_direction(const char* name, read_triple* callback, void* geometr
 
 using read_limits = HXL3_parametric_type(double*, double*, void*);
 
-// From the lower to the higher limit. Without a way between them, or with an endless one, there is but one
-// place.
+// The range between two limits in any order. An empty or infinite range becomes a single value.
 HXL3_parameter_range range_between(double limit, double other, HXL3_parametric_type type) {
   const auto [low, high] = std::minmax(limit, other);
   if (!(low < high) || !std::isfinite(high - low)) {
@@ -107,7 +106,7 @@ HXL3_parameter_range ask_limits(const char* name, read_limits* callback, void* g
   return range_between(low, high, type);
 }
 
-// Evaluates a curve; `where` are the arguments behind the outputs.
+// Evaluates a curve. `where` are the arguments after the outputs.
 template <class Callback, class... Where>
 HXL3_curve_evaluation ask_curve(const char* name, Callback* callback, const Where&... where) {
   triple point, first, second;
@@ -124,7 +123,7 @@ HXL3_surface_evaluation ask_surface(const char* name, Callback* callback, const 
 
 bool is_usable_count(int count) { return count > 0 && count <= most_discontinuities; }
 
-// An array that the application fills: the journal shows its address before the call, and its values after.
+// An array that the application fills. The journal shows its address before the call and its values after it.
 auto array_output(std::vector<double>& values) {
   return [&values](HXL3_journal_call& call) {
     if (call.is_returning() && !values.empty()) {
@@ -137,7 +136,7 @@ auto array_output(std::vector<double>& values) {
 
 using read_values = void(void*, double*);
 
-// The parameter values of the discontinuities of a curve. The notes only stand in the journal.
+// The parameters of the discontinuities of a curve. `notes` are additional entries for the journal.
 template <class... Notes>
 std::vector<double> ask_discontinuities(const char* name, read_values* callback, int count, void* geometry,
                                         const Notes&... notes) {
@@ -169,7 +168,7 @@ HXL3_g_node_type HXL3_g_identify(void* geometry) {
     case HXL3_CONE: return HXL3_g_node_type::cone;
     case HXL3_ELLIPSE: return HXL3_g_node_type::ellipse;
   }
-  return HXL3_g_node_type::point;  // applications rely on this for types that are unknown here
+  return HXL3_g_node_type::point;  // applications rely on this for unknown types
 }
 
 bool HXL3_has_direction(void* geometry, HXL3_g_node_type kind) {
@@ -370,8 +369,8 @@ void* HXL3_dimension_group(void* dimension) { return ask(APPLICATION(HXL3_dimens
 HXL3_help_points HXL3_dimension_point(HXL3_vec_3d& point, void* dimension, void* geometry) {
   triple answer;
   HXL3_help_points where{};
-  // After the call the journal shows a help point, the address for the other answers, and nothing for unknown
-  // ones.
+  // After the call, the journal shows the point if it is a help point, its address for other valid answers,
+  // and nothing for invalid ones.
   const auto write_point = [&](HXL3_journal_call& call) {
     if (!call.is_returning() || where == HXL3_DIM_TO_HELP_POINT) {
       call << answer.out();
@@ -425,7 +424,7 @@ double HXL3_equation_coefficient_value(void* equation, void* variable, void* ter
 
 namespace {
 
-// A number that only counts, and is only shown, when the application could compute it.
+// Shows the number in the journal only if the application could compute it.
 auto number_if_ok(double& number, const HXL3_equation_status& status) {
   return [&](HXL3_journal_call& call) {
     if (status == HXL3_EQUATION_OK) {

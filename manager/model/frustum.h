@@ -1,8 +1,7 @@
 #pragma once
 
-// How the manager calls its application: for each function of application.h there is a caller of the same
-// name, which writes the call into the journal and takes and returns the manager's own types. Directions have
-// length 1; where the application answers a zero vector, it is the z axis.
+// Calls of the application's callbacks. For each function of application.h there is one with the same name,
+// which writes the call to the journal, and uses the manager's types. Directions are normalised.
 
 #include <optional>
 #include <vector>
@@ -19,7 +18,7 @@ namespace HXL3_frustum {
 struct cone {
   HXL3_vec_3d point;
   HXL3_dir_3d axis;
-  double radius = 0.0;  // at the point
+  double radius = 0.0;  // at `point`
   double sin_alpha = 0.0;
   double cos_alpha = 0.0;
 };
@@ -42,7 +41,7 @@ struct ellipse {
 HXL3_g_node_type HXL3_g_identify(void* geometry);
 HXL3_vec_3d HXL3_point_point(void* geometry);
 HXL3_vec_3d HXL3_line_point(void* geometry);
-bool HXL3_has_direction(void* geometry, HXL3_g_node_type kind);  // if the kind needs one
+bool HXL3_has_direction(void* geometry, HXL3_g_node_type kind);  // or the kind has none
 HXL3_dir_3d HXL3_line_direction(void* geometry);
 HXL3_vec_3d HXL3_circle_center(void* geometry);
 HXL3_dir_3d HXL3_circle_axis(void* geometry);
@@ -63,8 +62,8 @@ void HXL3_set_radius(double radius, void* geometry);
 
 // --- Curves, sweeps and surfaces ---
 
-// The discontinuity values are asked for together with their number, which is 0 when the application
-// answers nonsense. Their data are asked for by the manager's index, from 0.
+// The values of discontinuities are queried together with their number. An invalid number counts as 0.
+// Indices of discontinuities start at 0.
 
 HXL3_parameter_range HXL3_parametric_curve_limits(void* geometry);
 HXL3_curve_evaluation HXL3_parametric_curve_evaluator(void* geometry, double t);
@@ -108,7 +107,7 @@ HXL3_surface_orientation HXL3_dimension_surface_orientation(void* dimension);
 HXL3_d_rigidity HXL3_dimension_rigid(void* dimension);
 int HXL3_dimension_priority(void* dimension);
 void* HXL3_dimension_group(void* dimension);
-// Writes the point only when the dimension ends at a help point.
+// Only writes the point for HXL3_DIM_TO_HELP_POINT.
 HXL3_help_points HXL3_dimension_point(HXL3_vec_3d& point, void* dimension, void* geometry);
 double HXL3_dimension_parameter(void* dimension, void* geometry);
 void HXL3_dimension_parameters(double& u, double& v, void* dimension, void* geometry);

@@ -30,7 +30,7 @@ void HXL3_geometry::set_kind(HXL3_g_node_type kind) {
   if (kind == HXL3_g_node_type::ellipse) solving_kind_ = HXL3_g_node_type::parametric_curve;
 }
 
-// --- What kinds have in common ---
+// --- Kinds ---
 
 HXL3_g_node_type HXL3_geometry::centre_kind() const {
   return is(HXL3_g_node_type::circle) ? HXL3_g_node_type::line : surface_centre_kind();
@@ -71,7 +71,7 @@ freedoms freedoms_of(HXL3_g_node_type solving_kind) {
 }  // namespace
 
 int HXL3_geometry::n_dof() const {
-  // A variable has its value, and a sweep can also turn about its direction.
+  // The value of a variable, and the rotation of a sweep about its direction.
   const bool has_another = is(HXL3_g_node_type::variable, HXL3_g_node_type::sweep_surface);
   return n_position_dof() + n_rotation_dof() + has_another;
 }
@@ -82,7 +82,7 @@ int HXL3_geometry::n_rotation_dof() const { return freedoms_of(solving_kind_).ro
 
 namespace {
 
-// As with a length that is asked for, its sign doesn't matter.
+// The sign of a radius is ignored, like that of a distance.
 double read_radius(HXL3_g_node_type round_kind, void* geometry) {
   switch (round_kind) {
     case HXL3_g_node_type::circle: return std::abs(HXL3_frustum::HXL3_circle_radius(geometry));
@@ -91,54 +91,59 @@ double read_radius(HXL3_g_node_type round_kind, void* geometry) {
   }
 }
 
-// All but where angles start.
-struct told_data : HXL3_geometry_data {
-  told_data() = default;
-  told_data(const HXL3_vec_3d& at, const HXL3_dir_3d& along = {}, double r = 1.0) {
+// The data from the application. The reference direction is set later.
+struct application_data : HXL3_geometry_data {
+  application_data() = default;
+  application_data(const HXL3_vec_3d& at, const HXL3_dir_3d& along = {}, double r = 1.0) {
     point = at;
     direction = along;
     radius = r;
   }
 };
 
-// Where there are several questions, braces keep them in this order.
+// Braces guarantee that several callbacks are called in this order.
 HXL3_geometry_data read_from_application(HXL3_g_node_type kind, void* geometry) {
   using namespace HXL3_frustum;
   switch (kind) {
-    case HXL3_g_node_type::point: return told_data{HXL3_point_point(geometry)};
-    case HXL3_g_node_type::line: return told_data{HXL3_line_point(geometry), HXL3_line_direction(geometry)};
-    case HXL3_g_node_type::plane: return told_data{HXL3_plane_point(geometry), HXL3_plane_normal(geometry)};
+    case HXL3_g_node_type::point: return application_data{HXL3_point_point(geometry)};
+    case HXL3_g_node_type::line:
+      return application_data{HXL3_line_point(geometry), HXL3_line_direction(geometry)};
+    case HXL3_g_node_type::plane:
+      return application_data{HXL3_plane_point(geometry), HXL3_plane_normal(geometry)};
     case HXL3_g_node_type::circle:
-      return told_data{HXL3_circle_center(geometry), HXL3_circle_axis(geometry), read_radius(kind, geometry)};
+      return application_data{HXL3_circle_center(geometry), HXL3_circle_axis(geometry),
+                              read_radius(kind, geometry)};
     case HXL3_g_node_type::cylinder:
-      return told_data{HXL3_cylinder_center(geometry), HXL3_cylinder_axis(geometry),
-                       read_radius(kind, geometry)};
+      return application_data{HXL3_cylinder_center(geometry), HXL3_cylinder_axis(geometry),
+                              read_radius(kind, geometry)};
     case HXL3_g_node_type::sphere:
-      return told_data{HXL3_sphere_center(geometry), {}, read_radius(kind, geometry)};
-    case HXL3_g_node_type::sweep_surface: return told_data{{}, HXL3_sweep_direction(geometry)};
+      return application_data{HXL3_sphere_center(geometry), {}, read_radius(kind, geometry)};
+    case HXL3_g_node_type::sweep_surface: return application_data{{}, HXL3_sweep_direction(geometry)};
     case HXL3_g_node_type::torus: {
       const torus t = HXL3_torus_data(geometry);
-      told_data result{t.centre, t.axis, t.major_radius};
-      // Without a tube it has no normals. As thick as the resolution, which nobody sees, it can be touched.
+      application_data result{t.centre, t.axis, t.major_radius};
+      // A tube of radius 0 has no normals. The resolution as minimum makes tangencies possible, and is too
+      // small to be seen.
       result.minor_radius = std::max(t.minor_radius, HXL3_linear_resolution());
       return result;
     }
     case HXL3_g_node_type::cone: {
       const cone c = HXL3_cone_data(geometry);
-      told_data result{c.point, c.axis, c.radius};
+      application_data result{c.point, c.axis, c.radius};
       result.sin_alpha = c.sin_alpha;
       result.cos_alpha = c.cos_alpha;
       return result;
     }
     case HXL3_g_node_type::ellipse: {
       const ellipse e = HXL3_ellipse_data(geometry);
-      told_data result{e.centre, e.axis, e.major_radius};
+      application_data result{e.centre, e.axis, e.major_radius};
       result.reference = e.major_axis;
-      result.minor_radius = std::max(e.minor_radius, HXL3_linear_resolution());  // else it has no tangents
+      // an ellipse without width has no tangents at its ends
+      result.minor_radius = std::max(e.minor_radius, HXL3_linear_resolution());
       return result;
     }
     case HXL3_g_node_type::set: {
-      told_data result;
+      application_data result;
       result.freedoms = HXL3_dof_of_set(geometry);
       return result;
     }
@@ -146,7 +151,8 @@ HXL3_geometry_data read_from_application(HXL3_g_node_type kind, void* geometry) 
   }
 }
 
-// The application makes the motions that it is told by itself, and leaves out those that mean nothing to it.
+// The application applies the reported motions itself, with other rounding errors, and ignores motions that
+// don't change its geometry, such as a line along itself.
 bool is_same_source(const HXL3_geometry_data& a, const HXL3_geometry_data& b) {
   const double length_tolerance = HXL3_small_fraction * HXL3_linear_resolution(),
                sine_tolerance = HXL3_small_fraction * HXL3_angular_resolution();
@@ -164,8 +170,8 @@ bool are_identical(const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
   return a.x == b.x && a.y == b.y && a.z == b.z;
 }
 
-// Told to the last bit: mostly nothing has changed.
-bool says_the_same(const HXL3_geometry_data& a, const HXL3_geometry_data& b) {
+// A fast exact comparison: most geometry hasn't changed.
+bool are_identical(const HXL3_geometry_data& a, const HXL3_geometry_data& b) {
   return are_identical(a.point, b.point) && are_identical(a.direction, b.direction) && a.radius == b.radius &&
          a.minor_radius == b.minor_radius && a.sin_alpha == b.sin_alpha && a.cos_alpha == b.cos_alpha &&
          a.freedoms == b.freedoms;
@@ -180,9 +186,10 @@ HXL3_dir_3d turned(const HXL3_geometry_data& last, const HXL3_dir_3d& direction)
 bool HXL3_geometry::update_cache() {
   if (!app_pointer_) return false;
   HXL3_geometry_data now = read_from_application(declared_kind_, app_pointer_);
-  if (was_read_ && declared_kind_ != HXL3_g_node_type::ellipse && says_the_same(now, data_)) return false;
-  // Where angles start stays with the geometry: from there it follows the axis by the shortest turn.
-  const bool has_start = was_read_ && std::isfinite(data_.reference.x);  // not while it had no axis
+  if (was_read_ && declared_kind_ != HXL3_g_node_type::ellipse && are_identical(now, data_)) return false;
+  // The reference direction is kept, and rotated with the axis by the smallest angle.
+  // NaN while the direction was a zero vector
+  const bool has_start = was_read_ && std::isfinite(data_.reference.x);
   if (declared_kind_ != HXL3_g_node_type::ellipse && declared_kind_ != HXL3_g_node_type::point)
     now.reference = !has_start                                      ? any_perpendicular(now.direction)
                     : are_identical(data_.direction, now.direction) ? data_.reference
@@ -194,7 +201,7 @@ bool HXL3_geometry::update_cache() {
   return true;
 }
 
-// As far as the kind has any: what is known by evaluation has none, but for the direction of a sweep.
+// Evaluated geometry has no data of its own, except for the direction of a sweep.
 void HXL3_geometry::move_data(const HXL3_transform_3d& motion) {
   switch (declared_kind_) {
     case HXL3_g_node_type::set:
@@ -214,7 +221,7 @@ void HXL3_geometry::output_to_application() {
   const bool is_moved = !motion.is_identity(HXL3_strict);
   const bool is_resized = has_radius() && std::abs(growth) >= HXL3_current_globals().numeric_length_tolerance;
   if (app_pointer_ && is_moved) HXL3_frustum::HXL3_transform(motion, app_pointer_);
-  // The change counts from what the application has now.
+  // The change is added to the application's present radius.
   if (app_pointer_ && is_resized)
     HXL3_frustum::HXL3_set_radius(read_radius(solving_kind_, app_pointer_) + growth, app_pointer_);
   if (is_moved) move_data(motion);
@@ -233,7 +240,8 @@ bool is_known_by_evaluation(HXL3_g_node_type kind) {
 }  // namespace
 
 void HXL3_geometry::start_from_here() {
-  if (is_known_by_evaluation(declared_kind_)) led_ = led_ ? current_transform() * *led_ : current_transform();
+  if (is_known_by_evaluation(declared_kind_))
+    start_motion_ = start_motion_ ? current_transform() * *start_motion_ : current_transform();
   move_data(current_transform());
   if (has_radius()) data_.radius += current_value();
   clear_change();
@@ -244,7 +252,7 @@ void HXL3_geometry::start_from(const HXL3_geometry_data& source, const HXL3_geom
   const HXL3_transform_3d motion = current_transform() * since.motion;
   const double growth = current_value() + since.value;
   data_ = source;
-  led_ = std::nullopt;  // the last one that is taken back was the first
+  start_motion_ = std::nullopt;  // the undo has returned to the first start
   set_transform(motion);
   set_value(growth);
 }

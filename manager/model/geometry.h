@@ -11,15 +11,15 @@ class HXL3_bounding_box;
 class HXL3_help_point;
 class HXL3_parameter_interval;
 
-// What defines a geometry in space; each kind has its share of it. Curves and surfaces that are known by
-// evaluation only have nothing of it, except the direction of a sweep.
+// The data that define a geometry; each kind uses some of them. For curves and surfaces that the application
+// evaluates, only the direction of a sweep is used.
 struct HXL3_geometry_data {
   HXL3_vec_3d point;      // or the centre
   HXL3_dir_3d direction;  // or the axis, or the normal
-  // Across the direction: the longer axis of an ellipse; else where angles start, which the manager chooses.
-  // The parameter of a circle counts from there.
+  // Perpendicular to the direction: the major axis of an ellipse. For other kinds the manager chooses it, as
+  // the direction from which angles are measured, such as the parameter of a circle.
   HXL3_dir_3d reference = HXL3_dir_3d::x_axis();
-  double radius = 1.0;  // a cone's at its point; of a torus or an ellipse the major one
+  double radius = 1.0;  // of a cone: at `point`; of a torus or ellipse: the major radius
   double minor_radius = 0.0;
   double sin_alpha = 0.0;  // of half the opening angle of a cone
   double cos_alpha = 0.0;
@@ -30,29 +30,29 @@ struct HXL3_geometry_data {
   void move(const HXL3_transform_3d& motion);
 };
 
-// One geometry of a model: an object of the application, known by its pointer, or one that the manager made
-// itself.
+// A geometry of the model: either an object of the application, or an internal one.
 //
-// While the solver works, the source of a geometry isn't touched. What solving did is the rigid motion and
-// the change of radius in the base, which can be undone; every getter answers with both applied. The
-// operations named source_... are what a kind has to tell, as its source has it and without them.
+// It consists of source data, which agree with the application, and a change by the solver: a rigid motion
+// and a change of the radius, which can be undone. All getters return the changed geometry, except for those
+// named source_…, which return the source data.
 //
-// This class serves all kinds that their data define. Those that are evaluated are in evaluated_geometry.h.
+// This class is used for all kinds that are defined by their data. Evaluated kinds are in
+// evaluated_geometry.h.
 class HXL3_geometry : public HXL3_undoable_transform {
  public:
   HXL3_geometry() = default;
   HXL3_geometry(void* app_pointer, HXL3_g_node_type kind);
-  // One that the manager makes up: its data are its source.
+  // Creates an internal geometry.
   HXL3_geometry(HXL3_g_node_type kind, const HXL3_geometry_data& data);
 
   // --- What it is ---
 
-  // A torus or a cone is solved as a parametric surface, an ellipse as a parametric curve: the solving kind
-  // drives the solver, the declared kind tells them apart.
+  // The solving kind determines the equations: a torus or cone is solved as a parametric surface, an ellipse
+  // as a parametric curve. The declared kind is that of the application.
   HXL3_g_node_type solving_kind() const { return solving_kind_; }
   HXL3_g_node_type declared_kind() const { return declared_kind_; }
-  HXL3_g_node_type centre_kind() const;  // a circle or cylinder counts as its axis, a sphere as its centre
-  HXL3_g_node_type surface_centre_kind() const;  // the same, but a circle stays a circle
+  HXL3_g_node_type centre_kind() const;          // line for a circle or cylinder, point for a sphere
+  HXL3_g_node_type surface_centre_kind() const;  // the same, except for a circle
   bool has_direction() const { return has_axis() || is_plane() || is(HXL3_g_node_type::sweep_surface); }
   bool has_axis() const {
     return is(HXL3_g_node_type::line, HXL3_g_node_type::circle, HXL3_g_node_type::cylinder);
@@ -60,7 +60,7 @@ class HXL3_geometry : public HXL3_undoable_transform {
   bool has_radius() const {
     return is(HXL3_g_node_type::circle, HXL3_g_node_type::cylinder, HXL3_g_node_type::sphere);
   }
-  // Also the kinds that are solved by evaluation.
+  // Includes ellipses, tori and cones.
   bool has_declared_radius() const {
     return has_radius() || declared_kind_ == HXL3_g_node_type::ellipse ||
            declared_kind_ == HXL3_g_node_type::torus || declared_kind_ == HXL3_g_node_type::cone;
@@ -78,7 +78,7 @@ class HXL3_geometry : public HXL3_undoable_transform {
   int n_dof() const;
   int n_position_dof() const;
   int n_rotation_dof() const;
-  // Of a place on it.
+  // The number of parameters of a point on it.
   int n_parameters() const {
     if (is(HXL3_g_node_type::parametric_surface)) return 2;
     return is(HXL3_g_node_type::parametric_curve, HXL3_g_node_type::spline_curve,
@@ -87,32 +87,34 @@ class HXL3_geometry : public HXL3_undoable_transform {
 
   void* app_pointer() const { return app_pointer_; }
 
-  // --- Exchange with the source ---
+  // --- Exchange with the application ---
 
-  // Reads the application's data again. True when they aren't as the last evaluation has left them.
+  // Queries the application's data again. Returns whether they differ from the result of the last evaluation.
   virtual bool update_cache();
-  // Hands the motion and the new radius back. From then on the source has the geometry where it is.
+  // Reports the motion and the new radius to the application, and adds them to the source data.
   virtual void output_to_application();
-  // What solving has found becomes where it starts from, and the other way round. Not for splines.
+  // Makes the present position the start of the evaluation, and reverses that. Not for splines.
   void start_from_here();
   void start_from(const HXL3_geometry_data& source, const HXL3_geometry_change& since);
-  void put_source_at(const HXL3_vec_3d& point) { data_.point = point; }  // of one that the manager made up
+  void put_source_at(const HXL3_vec_3d& point) { data_.point = point; }  // of an internal point
   void report_status(HXL3_g_node_status previous, HXL3_g_node_status current) const;
   void report_underdefined_status(int previous, int current) const;
 
-  // --- Where it is, for any kind (geometry_by_kind.cpp) ---
+  // --- Position, for any kind (geometry_by_kind.cpp) ---
 
-  HXL3_vec_3d position() const;             // the point or centre; the start of a curve
-  HXL3_dir_3d direction() const;            // its axis, normal or direction; the z axis for kinds without one
-  HXL3_dir_3d reference_direction() const;  // across it, see HXL3_geometry_data
+  HXL3_vec_3d position() const;   // point or centre; start of a curve
+  HXL3_dir_3d direction() const;  // axis, normal or direction; the z axis for kinds without a direction
+  HXL3_dir_3d reference_direction() const;  // see HXL3_geometry_data
   HXL3_dir_3d surface_normal(const HXL3_help_point& where) const;
-  // Of what is known by evaluation it is the origin: there is no closed form.
+  // The origin for evaluated geometry, which has no closed form.
   HXL3_vec_3d closest_point_to(const HXL3_vec_3d& point, bool to_centre = false) const;
-  bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const;  // false when there is none
-  void bounding_box(HXL3_bounding_box& box) const;  // grows the box by this geometry
-  void add_to_size(HXL3_bounding_box& box) const;   // the same, but a cone isn't as long as the model may be
+  // returns false if there is no tangent
+  bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const;
+  void bounding_box(HXL3_bounding_box& box) const;  // extends the box by this geometry
+  // the same, but only by the base point of a cone, which is as long as the model size
+  void add_to_size(HXL3_bounding_box& box) const;
 
-  // --- Its sizes; 1 is the radius of a kind without one ---
+  // --- Dimensions. The radius of kinds without a radius is 1 ---
 
   double radius() const { return source_data().radius + current_value(); }
   double radius_or_none() const { return has_radius() ? radius() : 0.0; }
@@ -128,10 +130,10 @@ class HXL3_geometry : public HXL3_undoable_transform {
   HXL3_curve_evaluation evaluate(double t, HXL3_discontinuity_side side = HXL3_DS_UPPER) const;
   HXL3_surface_evaluation evaluate_surface(double u, double v, HXL3_discontinuity_side side_u = HXL3_DS_UPPER,
                                            HXL3_discontinuity_side side_v = HXL3_DS_UPPER) const;
-  // Of the nearest place, where there is a closed form: on circles, ellipses, tori and cones. A curve's
-  // parameter is u.
+  // The parameters of the closest point, for kinds with a closed form: circles, ellipses, tori and cones. The
+  // parameter of a curve is u.
   HXL3_surface_parameters parameters_of_point(const HXL3_vec_3d& point) const;
-  double normalise_parameter(double t) const;  // into the range of a curve
+  double normalise_parameter(double t) const;  // wraps or clamps it to the range of a curve
 
   virtual HXL3_parameter_range parameter_limits() const;
   virtual void parametric_surface_limits(HXL3_parameter_range&, HXL3_parameter_range&) const {}
@@ -140,12 +142,12 @@ class HXL3_geometry : public HXL3_undoable_transform {
   virtual const HXL3_parameter_interval* discontinuity_record() const { return nullptr; }
   virtual const HXL3_parameter_interval* discontinuity_record_u() const { return nullptr; }
   virtual const HXL3_parameter_interval* discontinuity_record_v() const { return nullptr; }
-  // The fraction of the step that reaches the next discontinuity; 2 when the step crosses none.
+  // The fraction of the step at which it reaches the next discontinuity; 2 if it doesn't reach one.
   double curve_step_to_discontinuity(double t, double step, HXL3_discontinuity_side side) const;
   double surface_step_to_discontinuity(double u, double v, double du, double dv,
                                        HXL3_discontinuity_side side_u, HXL3_discontinuity_side side_v) const;
 
-  // --- What the source says, without what solving changed ---
+  // --- Source data, without the change by the solver ---
 
   const HXL3_geometry_data& source_data() const { return master()->data_; }
   virtual HXL3_curve_evaluation source_curve(double, HXL3_discontinuity_side) const { return {}; }
@@ -157,7 +159,7 @@ class HXL3_geometry : public HXL3_undoable_transform {
 
   // --- Copies ---
 
-  // That a copy stands for (copy_geometry.h), else the geometry itself.
+  // The original of a copy (copy_geometry.h), or the geometry itself.
   HXL3_geometry* master() { return master_ ? master_ : this; }
   const HXL3_geometry* master() const { return master_ ? master_ : this; }
   bool is_copy() const { return master_ != nullptr; }
@@ -167,21 +169,23 @@ class HXL3_geometry : public HXL3_undoable_transform {
   void move_data(const HXL3_transform_3d& motion);
   bool is(auto... kinds) const { return ((HXL3_kind_bit(kinds) | ...) & HXL3_kind_bit(solving_kind_)) != 0; }
 
-  // What is read most often stands together.
+  // Frequently read members come first.
   HXL3_g_node_type solving_kind_ = HXL3_g_node_type::none;
   HXL3_g_node_type declared_kind_ = HXL3_g_node_type::none;
-  bool was_read_ = false;  // the application was asked for the data
+  bool was_read_ = false;  // the data have been queried from the application
   void* app_pointer_ = nullptr;
 
  protected:
   HXL3_geometry* master_ = nullptr;
-  HXL3_geometry_data data_;  // as the source has them
+  HXL3_geometry_data data_;  // source data
 
  private:
-  // From where the application has what is known by evaluation to where that starts.
-  HXL3_heap_optional<HXL3_transform_3d> led_;
+  // For evaluated geometry: the motion from the application's position to the start of the evaluation
+  // (start_from_here).
+  HXL3_heap_optional<HXL3_transform_3d> start_motion_;
 };
 
-// Of the geometries themselves or of their centres. False when there are others as near, or no closed form.
+// Writes the closest points of two geometries or of their centres. Returns false if they aren't unique, or
+// have no closed form.
 bool HXL3_closest_points(HXL3_vec_3d& on_a, HXL3_vec_3d& on_b, const HXL3_geometry& a, const HXL3_geometry& b,
                          bool centre_of_a = false, bool centre_of_b = false);

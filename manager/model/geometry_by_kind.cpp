@@ -19,7 +19,7 @@ HXL3_dir_3d normal_of_surface(const HXL3_surface_evaluation& at, const HXL3_surf
 // --- Where it is ---
 
 HXL3_vec_3d HXL3_geometry::position() const {
-  if (declared_kind_ <= HXL3_g_node_type::cone) {  // its data define it
+  if (declared_kind_ <= HXL3_g_node_type::cone) {  // defined by its data
     const HXL3_vec_3d& point = source_data().point;
     return has_changed() ? current_transform().apply_to_point(point) : point;
   }
@@ -83,7 +83,8 @@ bool HXL3_geometry::tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& wher
 }
 
 void HXL3_geometry::bounding_box(HXL3_bounding_box& box) const {
-  // A curve or surface is known by a few samples. Where it closes, the last would be the first again.
+  // Curves and surfaces are approximated by samples. If the range is periodic, its end is the same point as
+  // its start, and omitted.
   const auto for_samples = [](const HXL3_parameter_range& range, auto&& visit) {
     double t = 0.0;
     for (int i = 0; HXL3_sample_parameter(t, i, 3, !range.periodic, range.low, range.high); ++i) visit(t);
@@ -126,14 +127,14 @@ void HXL3_geometry::add_to_size(HXL3_bounding_box& box) const {
 HXL3_curve_evaluation HXL3_geometry::evaluate(double t, HXL3_discontinuity_side side) const {
   if (is(HXL3_g_node_type::circle)) return HXL3_cir_3d(*this).evaluate(t);
   HXL3_curve_evaluation at = source_curve(t, side);
-  if (const auto& led = master()->led_) at = HXL3_moved(at, *led);
+  if (const auto& start_motion = master()->start_motion_) at = HXL3_moved(at, *start_motion);
   return HXL3_moved(at, current_transform());
 }
 
 HXL3_surface_evaluation HXL3_geometry::evaluate_surface(double u, double v, HXL3_discontinuity_side side_u,
                                                         HXL3_discontinuity_side side_v) const {
   HXL3_surface_evaluation at = source_surface(u, v, side_u, side_v);
-  if (const auto& led = master()->led_) at = HXL3_moved(at, *led);
+  if (const auto& start_motion = master()->start_motion_) at = HXL3_moved(at, *start_motion);
   return HXL3_moved(at, current_transform());
 }
 

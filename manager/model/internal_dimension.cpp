@@ -12,7 +12,7 @@ HXL3_new_dimension make(std::int32_t type, double value, HXL3_help_points mode) 
 
 }  // namespace
 
-void HXL3_dimension_end::place_at(const HXL3_geometry& end, const HXL3_help_point& place) {
+void HXL3_dimension_end::set_help_point(const HXL3_geometry& end, const HXL3_help_point& place) {
   help_point = HXL3_make_dd_help_point(end);
   if (!help_point) return;
   geometry = &end;
@@ -38,7 +38,7 @@ HXL3_new_dimension HXL3_int_dim_tvhp(std::int32_t type, double value, const HXL3
                                      const HXL3_geometry& g2, const HXL3_help_point* place1,
                                      const HXL3_help_point* place2) {
   HXL3_new_dimension made = HXL3_int_dim_tvb(type, value);
-  if (place1) made->ends[0].place_at(g1, *place1);
-  if (place2) made->ends[1].place_at(g2, *place2);
+  if (place1) made->ends[0].set_help_point(g1, *place1);
+  if (place2) made->ends[1].set_help_point(g2, *place2);
   return made;
 }

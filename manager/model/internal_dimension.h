@@ -8,7 +8,7 @@
 #include "model/dd_help_point.h"
 #include "model/dimension_type.h"
 
-// What a dimension asks for besides its type, as far as it asks at all.
+// The requested values of a dimension. Which of them are used depends on its type.
 struct HXL3_dimension_request {
   double value = 0.0;
   HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED;
@@ -22,28 +22,28 @@ struct HXL3_dimension_end {
   const HXL3_geometry* geometry = nullptr;
   HXL3_help_points mode = HXL3_DIM_TO_CENTRE;
   HXL3_half_space half_space = HXL3_HALF_SPACE_NOT_SPECIFIED;
-  std::unique_ptr<HXL3_dd_help_point> help_point;  // where the dimension ends, if that is kept
-  bool is_place_given = false;                     // by the application
+  std::unique_ptr<HXL3_dd_help_point> help_point;  // null if it isn't stored
+  bool is_place_given = false;                     // specified by the application
 
-  void place_at(const HXL3_geometry& end, const HXL3_help_point& place);
+  void set_help_point(const HXL3_geometry& end, const HXL3_help_point& place);
 };
 
-// A dimension that the manager makes for itself: a node is made with it, and takes it apart into its record.
+// The definition of an internal dimension, from which its node is created.
 struct HXL3_internal_dimension {
   std::int32_t type = HXL3_DISTANCE;
   HXL3_dimension_request request;
-  std::array<HXL3_dimension_end, 2> ends;  // where they name no geometry, it is that of the node
+  std::array<HXL3_dimension_end, 2> ends;  // without a geometry, the geometry of the node is used
 };
 
 using HXL3_new_dimension = std::unique_ptr<HXL3_internal_dimension>;
 
-// --- The ways to make one, named after what it has: a type and a value, an alignment, an end at the
-// boundary, or help points ---
+// --- Create an internal dimension with a type and value (tv), an alignment (ta), ends at the boundary (tvb),
+// or help points (tvhp) ---
 
 HXL3_new_dimension HXL3_int_dim_tv(std::int32_t type, double value = 0.0);
 HXL3_new_dimension HXL3_int_dim_ta(std::int32_t type, HXL3_alignment alignment);
 HXL3_new_dimension HXL3_int_dim_tvb(std::int32_t type, double value = 0.0);
-// An end without a place is measured to the boundary.
+// An end without a help point is measured to the boundary.
 HXL3_new_dimension HXL3_int_dim_tvhp(std::int32_t type, double value, const HXL3_geometry& g1,
                                      const HXL3_geometry& g2, const HXL3_help_point* place1,
                                      const HXL3_help_point* place2);

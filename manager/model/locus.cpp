@@ -25,7 +25,7 @@ HXL3_locus_kind kind_left_by(HXL3_g_node_type fixed) {
 HXL3_locus::HXL3_locus(const HXL3_geometry& fixed)
     : HXL3_locus(kind_left_by(fixed.surface_centre_kind()), fixed.position(), fixed.direction()) {}
 
-// In general no motion leaves a curve where it is.
+// In general, no motion maps a curve onto itself.
 int HXL3_locus::freedoms_left() const {
   switch (kind_) {
     case HXL3_locus_kind::none: return 6;
@@ -44,7 +44,7 @@ void HXL3_locus::reduce(const HXL3_locus& fixed) {
   *this = kind_ <= fixed.kind_ ? common_with(fixed) : fixed.common_with(*this);
 }
 
-// The kind of the other one isn't below this one's.
+// The kind of `other` must not be less than that of this locus.
 HXL3_locus HXL3_locus::common_with(const HXL3_locus& other) const {
   using kind = HXL3_locus_kind;
   if (other.kind_ == kind::none) return *this;

@@ -6,32 +6,32 @@
 
 class HXL3_geometry;
 
-// The rigid motions that a body has left. Each is named after the fixed geometry that leaves them.
+// Groups of rigid motions, named after the geometry that they map onto itself.
 enum class HXL3_locus_kind : std::int32_t {
-  point = 0,   // turns about the position
-  line = 1,    // slides along the line and turns about it
-  circle = 2,  // turns about the line
-  plane = 4,   // slides in the plane and turns about its normal
-  curve = 9,   // a parametric curve or surface alone: unknown, for it may be a straight or round one
-  sweep = 12,  // slides along the direction
-  set = 14,    // none
-  none = 16,   // all
+  point = 0,   // rotations about the position
+  line = 1,    // translation along the line and rotation about it
+  circle = 2,  // rotation about the line
+  plane = 4,   // translations in the plane and rotation about its normal
+  curve = 9,   // unknown, of a single parametric curve or surface, which may be a straight line or circle
+  sweep = 12,  // translation along the direction
+  set = 14,    // no motion
+  none = 16,   // all motions
 };
 
-// The rigid motions that leave some fixed geometry where it is.
+// The rigid motions that map one or several fixed geometries onto themselves.
 class HXL3_locus {
  public:
-  HXL3_locus() = default;  // nothing is fixed yet
+  HXL3_locus() = default;  // no geometry is fixed
   HXL3_locus(HXL3_locus_kind kind, const HXL3_vec_3d& position,
              const HXL3_dir_3d& direction = HXL3_dir_3d::z_axis())
       : line_(position, direction), kind_(kind) {}
-  HXL3_locus(const HXL3_geometry& fixed);  // implicit: locus.reduce(geometry)
+  HXL3_locus(const HXL3_geometry& fixed);  // implicit, for locus.reduce(geometry)
 
   HXL3_locus_kind kind() const { return kind_; }
   const HXL3_vec_3d& position() const { return line_.point; }
   const HXL3_dir_3d& direction() const { return line_.direction; }
 
-  // Leaves the motions that keep `fixed` in place too.
+  // Keeps only the motions that also map `fixed` onto itself.
   void reduce(const HXL3_locus& fixed);
 
   int freedoms_left() const;

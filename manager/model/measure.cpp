@@ -13,7 +13,8 @@ using kind = HXL3_g_node_type;
 
 namespace {
 
-// A plane that isn't parallel to the other plane, line or cylinder has no distance from it.
+// Whether a plane intersects another plane, line or cylinder, because they aren't parallel. Then they have no
+// distance.
 bool is_cut(const HXL3_geo_3d& a, const HXL3_geo_3d& b) {
   if (!a.pla()) return b.pla() && is_cut(b, a);
   if (b.pla()) return !parallel(*a.dir(), *b.dir());
@@ -26,7 +27,7 @@ bool has_centre(const HXL3_geometry& g) {
   return centre == kind::point || centre == kind::line || centre == kind::plane;
 }
 
-// The point, line or plane from which distances to the other geometry are measured.
+// The point, line or plane from which the distance to the other geometry is measured.
 HXL3_geo_3d centre_towards(const HXL3_geometry& g, const HXL3_geometry& other) {
   const bool lies_flat =
       g.solving_kind() == kind::circle && other.is_plane() && HXL3_directions_parallel(g, other);
@@ -36,8 +37,8 @@ HXL3_geo_3d value_towards(const HXL3_geometry& g, const HXL3_geometry& other, bo
   return to_centre ? centre_towards(g, other) : HXL3_new_geo_3d(g);
 }
 
-// From the first to the second, where they are nearest. A plane is measured at the other's point, so that it
-// needn't be parallel exactly.
+// The offset between the closest points. The distance from a plane is measured at the reference point of the
+// other geometry, so that it needn't be exactly parallel.
 HXL3_vec_3d offset_between(const HXL3_geo_3d& a, const HXL3_geo_3d& b) {
   if (b.pla()) return b.project(*a.vec()) - *a.vec();
   if (a.pla()) return -offset_between(b, a);

@@ -4,20 +4,22 @@
 
 class HXL3_geometry;
 
-// Measures between two geometries where they now are. Each is false when the value isn't what was asked for:
-// two planes that aren't parallel have no distance.
+// Distances and angles between two geometries at their present positions. The functions return false if the
+// value isn't defined, such as the distance of two planes that aren't parallel.
 
-// Between the geometries or their centres, by the nearest points.
+// The distance between the closest points of the geometries or of their centres.
 bool HXL3_closest_distance(const HXL3_geometry& g1, const HXL3_geometry& g2, double& distance,
                            bool centre1 = false, bool centre2 = false);
-// The same, but between curves where they run the same way, as they do where they touch. False when they
-// never do.
+// The same, but between points of two curves with parallel tangents, as they have at a contact. Returns false
+// if there are none.
 bool HXL3_touching_distance(const HXL3_geometry& g1, const HXL3_geometry& g2, double& distance);
-// Between centres and axes. A circle that is parallel to a plane counts as its centre. Untouched for curves
-// and surfaces that have none of them.
+// The distance between centres or axes. For a circle parallel to a plane, its centre counts. Returns false
+// for curves and surfaces without a centre or axis.
 bool HXL3_distance_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double& distance);
-// From the first centre or axis to the second, where they are nearest. Zero where one has neither.
+// The offset from the first centre or axis to the second, between their closest points. Zero if one geometry
+// has neither.
 HXL3_vec_3d HXL3_offset_between(const HXL3_geometry& g1, const HXL3_geometry& g2);
-// Between the directions, in [0, π]; or from the first to the second, turning about the axis, in [0, 2π].
+// The angle between the directions, in [0, π]. With an axis: the angle from the first to the second direction
+// about the axis, in [0, 2π].
 bool HXL3_angle_between(const HXL3_geometry& g1, const HXL3_geometry& g2, double& angle,
                         const HXL3_geometry* axis = nullptr);

@@ -53,19 +53,19 @@ HXL3_parameter_interval::question HXL3_parameter_interval::question_for(double t
 double HXL3_parameter_interval::step_to_discontinuity(double t, double step,
                                                       HXL3_discontinuity_side side) const {
   t = HXL3_clamp_or_wrap_parameter(range_, t);
-  // From its lower side a discontinuity at t still lies ahead, and from its upper side behind.
+  // A discontinuity at t lies ahead of its lower side, and behind its upper side.
   const double shift = (side == HXL3_DS_LOWER ? 2.0 : -2.0) * range_.tolerance();
   double nearest = crosses_none;
   for (const double value : values_) {
-    double way = value + shift - t;
-    if (range_.periodic && way * step < 0.0) way += std::copysign(range_.length(), step);
-    const bool is_crossed = way * step > 0.0 && std::abs(way) < std::abs(step);
-    if (is_crossed) nearest = std::min(nearest, std::max(0.0, (way - shift) / step));
+    double distance = value + shift - t;
+    if (range_.periodic && distance * step < 0.0) distance += std::copysign(range_.length(), step);
+    const bool is_crossed = distance * step > 0.0 && std::abs(distance) < std::abs(step);
+    if (is_crossed) nearest = std::min(nearest, std::max(0.0, (distance - shift) / step));
   }
   return nearest;
 }
 
-// --- Of a geometry ---
+// --- HXL3_geometry ---
 
 double HXL3_geometry::curve_step_to_discontinuity(double t, double step, HXL3_discontinuity_side side) const {
   const HXL3_parameter_interval* interval = discontinuity_record();

@@ -10,17 +10,18 @@ using kind = HXL3_g_node_type;
 
 namespace {
 
-// From where the first stands to where the second does, for two of the same object.
+// The relative motion of two geometries of the same application object.
 HXL3_transform_3d motion_between(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   return g2.current_transform() * g1.current_transform().inverse();
 }
 
-// The same object of the application in the same place: all that can be told of evaluated geometry.
+// Whether both are the same application object at the same position. Evaluated geometry can't be compared
+// otherwise.
 bool are_same(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   return g1.app_pointer() == g2.app_pointer() && motion_between(g1, g2).is_identity();
 }
 
-// A sweep is endless, and so may also have slid along its direction.
+// A sweep is infinite, so a translation along its direction doesn't change it.
 bool are_same_sweep(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   return g1.app_pointer() == g2.app_pointer() && motion_between(g1, g2).rotation_is_identity() &&
          HXL3_ray_3d(g1).contains_point(g2.position());
@@ -35,7 +36,7 @@ bool are_equal(const HXL3_ell_3d& a, const HXL3_ell_3d& b) {
 bool are_equal(const HXL3_tor_3d& a, const HXL3_tor_3d& b) {
   return a.circle.equals(b.circle) && HXL3_equal_lengths(a.minor_radius, b.minor_radius);
 }
-// The section that describes a cone may be anywhere along it.
+// Cones are compared by apex, axis and angle, since the base point can be anywhere on the axis.
 bool are_equal(const HXL3_cone_3d& a, const HXL3_cone_3d& b) {
   return coincident(a.apex(), b.apex()) && equal(a.circle.axis.direction, b.circle.axis.direction) &&
          HXL3_is_zero_angle(a.sin_alpha * b.cos_alpha - a.cos_alpha * b.sin_alpha);
@@ -45,7 +46,7 @@ bool are_equal(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_pla_
   const Value value(g1);
   return are_equal(mirror ? value.reflect(*mirror) : value, Value(g2));
 }
-// With a mirror, whether the first looks like the second there.
+// With a mirror, whether the mirror image of the first equals the second.
 bool have_equal_shapes(const HXL3_geometry& g1, const HXL3_geometry& g2,
                        const HXL3_pla_3d* mirror = nullptr) {
   if (g1.declared_kind() != g2.declared_kind()) return false;
@@ -144,7 +145,7 @@ bool HXL3_symmetric_about(const HXL3_geometry& g1, const HXL3_geometry& g2, cons
   const HXL3_pla_3d plane(mirror);
   if (HXL3_has_evaluated_axis(g1)) return have_equal_shapes(g1, g2, &plane);
   const HXL3_geo_3d value = HXL3_new_geo_3d(g1);
-  const bool has_value = value.solve_type() == g1.solving_kind();  // a rigid set has none
+  const bool has_value = value.solve_type() == g1.solving_kind();  // false for a rigid set
   return has_value && value.is_mirror_image(g2, plane);
 }
 
@@ -153,18 +154,18 @@ bool HXL3_symmetric_about(const HXL3_geometry& g1, const HXL3_geometry& g2, cons
 HXL3_surface_orientation HXL3_tangency_side(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   if (g1.n_parameters() > 0 || g2.n_parameters() > 0) return HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
   if (g2.is_plane() && !g1.is_plane()) return HXL3_tangency_side(g2, g1);
-  double same_way;  // positive when they do
+  double alignment;  // positive if the normals point the same way
   if (g2.is_plane()) {
-    same_way = HXL3_direction_cosine(g1, g2);
+    alignment = HXL3_direction_cosine(g1, g2);
   } else if (g1.is_plane()) {
-    same_way = dot(g1.direction(), g1.position() - g2.position());
+    alignment = dot(g1.direction(), g1.position() - g2.position());
   } else {
     double between_centres = 0.0;
     HXL3_distance_between(g1, g2, between_centres);
-    same_way = std::max(g1.radius(), g2.radius()) - between_centres;
+    alignment = std::max(g1.radius(), g2.radius()) - between_centres;
   }
-  return same_way > HXL3_linear_resolution() ? HXL3_SURFACE_ORIENTATION_ALIGN
-                                             : HXL3_SURFACE_ORIENTATION_ANTI_ALIGN;
+  return alignment > HXL3_linear_resolution() ? HXL3_SURFACE_ORIENTATION_ALIGN
+                                              : HXL3_SURFACE_ORIENTATION_ANTI_ALIGN;
 }
 
 bool HXL3_curves_touch(const HXL3_geometry& g1, const HXL3_geometry& g2) {

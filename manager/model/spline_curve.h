@@ -4,8 +4,8 @@
 #include "model/geometry.h"
 #include "model/parameter_interval.h"
 
-// The one kind of curve whose shape the manager holds itself. The application only hears of its motions, and
-// the shape takes these in, so that it is always where the application has the curve.
+// A spline curve: the only kind whose shape the manager stores. Motions are reported to the application and
+// applied to the stored shape, so that both agree.
 class HXL3_spline_curve : public HXL3_geometry {
  public:
   explicit HXL3_spline_curve(void* app_pointer)
@@ -13,7 +13,7 @@ class HXL3_spline_curve : public HXL3_geometry {
 
   const HXL3_bs_curve& shape() const { return shape_; }
   void set_shape(HXL3_bs_curve shape, bool is_periodic);
-  void join_ends();  // for a shape whose ends stay together where they meet
+  void join_ends();  // if the ends coincide, and stay together when the shape changes
   void set_control_points(std::vector<HXL3_vec_3d> points) { shape_.set_points(std::move(points)); }
 
   bool update_cache() override { return false; }
@@ -22,11 +22,11 @@ class HXL3_spline_curve : public HXL3_geometry {
   HXL3_parameter_range parameter_limits() const override { return interval_.range(); }
   const HXL3_parameter_interval* discontinuity_record() const override { return &interval_; }
   HXL3_curve_evaluation source_curve(double t, HXL3_discontinuity_side side) const override;
-  // As many derivatives as there is room for behind the point.
+  // Writes the point and its first derivatives, as many as `values` can hold.
   void evaluate_source(double t, HXL3_discontinuity_side side, std::span<HXL3_vec_3d> values) const;
 
  private:
   HXL3_bs_curve shape_;
-  bool is_periodic_ = false;  // as the application has it
+  bool is_periodic_ = false;  // as declared by the application
   HXL3_parameter_interval interval_;
 };

@@ -10,16 +10,16 @@ constexpr HXL3_parameter_range full_turn{0.0, 2.0 * std::numbers::pi, true};
 
 double wrapped(double angle) { return HXL3_clamp_or_wrap_parameter(full_turn, angle); }
 
-// Completes the axis and the reference direction to a right-handed frame.
+// The third direction of a right-handed frame with the axis and the reference direction.
 HXL3_vec_3d second_reference(const HXL3_geometry_data& data) { return cross(data.direction, data.reference); }
 
-// Of the unit circle across the axis: the direction from the centre, and the tangent.
-struct spoke {
+// A point of the unit circle about the axis: its direction from the centre, and the tangent.
+struct circle_point {
   HXL3_vec_3d outward;
   HXL3_vec_3d tangent;
 };
 
-spoke spoke_at(const HXL3_geometry_data& data, double angle) {
+circle_point circle_point_at(const HXL3_geometry_data& data, double angle) {
   const HXL3_vec_3d e1 = data.reference, e2 = second_reference(data);
   return {std::cos(angle) * e1 + std::sin(angle) * e2, std::cos(angle) * e2 - std::sin(angle) * e1};
 }
@@ -39,8 +39,8 @@ void HXL3_torus::parametric_surface_limits(HXL3_parameter_range& u, HXL3_paramet
 HXL3_surface_evaluation HXL3_torus::source_surface(double u, double v, HXL3_discontinuity_side,
                                                    HXL3_discontinuity_side) const {
   const HXL3_geometry_data& data = source_data();
-  const auto [outward, tangent] = spoke_at(data, u);
-  // From the middle of the tube to the place, and the tangent about the tube.
+  const auto [outward, tangent] = circle_point_at(data, u);
+  // The vector from the centre of the tube to the point, and the tangent about the tube.
   const HXL3_vec_3d across = data.minor_radius * (std::cos(v) * outward + std::sin(v) * data.direction);
   const HXL3_vec_3d around = data.minor_radius * (std::cos(v) * data.direction - std::sin(v) * outward);
   const double reach = data.radius + data.minor_radius * std::cos(v);
@@ -56,7 +56,7 @@ HXL3_surface_parameters HXL3_torus::source_parameters(const HXL3_vec_3d& point) 
   const HXL3_geometry_data& data = source_data();
   const HXL3_vec_3d from_centre = point - data.point;
   const double u = angle_of(data, from_centre);
-  const double from_tube = dot(from_centre, spoke_at(data, u).outward) - data.radius;
+  const double from_tube = dot(from_centre, circle_point_at(data, u).outward) - data.radius;
   return {wrapped(u), wrapped(std::atan2(dot(from_centre, data.direction), from_tube))};
 }
 
@@ -65,7 +65,8 @@ HXL3_surface_parameters HXL3_torus::source_parameters(const HXL3_vec_3d& point) 
 void HXL3_cone::parametric_surface_limits(HXL3_parameter_range& u, HXL3_parameter_range& v) const {
   const HXL3_geometry_data& data = source_data();
   const HXL3_globals& settings = HXL3_current_globals();
-  // It goes on as far as the model does, and begins next to its apex, unless that is further off.
+  // The cone ends at the model size. On the other side it starts near its apex, or at the model size if the
+  // apex is further away.
   const double reach = settings.model_size, slope = data.sin_alpha / data.cos_alpha;
   u = {std::max(-reach, (settings.linear_resolution - data.radius) / slope), reach, false};
   v = full_turn;
@@ -74,10 +75,11 @@ void HXL3_cone::parametric_surface_limits(HXL3_parameter_range& u, HXL3_paramete
 HXL3_surface_evaluation HXL3_cone::source_surface(double u, double v, HXL3_discontinuity_side,
                                                   HXL3_discontinuity_side) const {
   const HXL3_geometry_data& data = source_data();
-  const auto [outward, counterclockwise] = spoke_at(data, -v);
+  const auto [outward, counterclockwise] = circle_point_at(data, -v);
   const HXL3_vec_3d tangent = -counterclockwise;
   const double slope = data.sin_alpha / data.cos_alpha;
-  const double radius = std::max(0.0, data.radius + u * slope);  // beyond the apex only the axis is left
+  // beyond the apex, the cone is reduced to its axis
+  const double radius = std::max(0.0, data.radius + u * slope);
   return {.point = data.point + u * data.direction + radius * outward,
           .u = data.direction + slope * outward,
           .v = radius * tangent,

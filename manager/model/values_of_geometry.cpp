@@ -1,4 +1,4 @@
-// Values built from a geometry, as it now stands.
+// Conversions from a geometry at its present position to value types.
 
 #include "model/geometry.h"
 #include "values/geo_3d.h"
@@ -12,7 +12,7 @@ HXL3_ray_3d::HXL3_ray_3d(const HXL3_geometry& geometry)
 HXL3_pla_3d::HXL3_pla_3d(const HXL3_geometry& geometry)
     : point(geometry.position()), normal(geometry.direction()) {}
 
-// The angle on a circle starts where it does on the geometry, so that a parameter stays in its place on it.
+// Angles are measured from the reference direction of the geometry, so that parameters agree.
 HXL3_cir_3d::HXL3_cir_3d(const HXL3_geometry& source)
     : geometry(&source),
       axis(source),
@@ -40,7 +40,7 @@ HXL3_ell_3d::HXL3_ell_3d(const HXL3_geometry& source)
       major_radius(source.major_radius()),
       minor_radius(source.minor_radius()) {}
 
-// --- What evaluation alone knows ---
+// --- Evaluated curves and surfaces ---
 
 HXL3_curve_evaluation HXL3_par_3d::evaluate(double t, HXL3_discontinuity_side side) const {
   return geometry->evaluate(t, side);

@@ -13,10 +13,10 @@ class HXL3_subdiagram_geometry_entry;
 struct HXL3_transform_3d;
 class HXL3_variable_g_node;
 
-// What is placed, one after the other: geometry, rigid sets, variables.
+// Lists of nodes that are solved for: geometry, rigid sets and variables.
 using HXL3_g_node_list = HXL3_typed_list<class HXL3_basic_g_node, struct HXL3_node_lists>;
 
-// Whatever the solver can place. The kinds answer the as_… views of what they are.
+// Base of all nodes that are solved for. The as_… functions return the node as its derived class, or null.
 class HXL3_basic_g_node : public HXL3_queried_node {
  public:
   explicit HXL3_basic_g_node(HXL3_g_node_list* list);
@@ -24,7 +24,7 @@ class HXL3_basic_g_node : public HXL3_queried_node {
 
   // --- What it is ---
 
-  virtual HXL3_g_node* as_g_node() { return nullptr; }  // ordinary geometry, not a set
+  virtual HXL3_g_node* as_g_node() { return nullptr; }  // geometry, but no rigid set
   virtual HXL3_g_node* as_any_g_node() { return nullptr; }
   virtual HXL3_spline_g_node* as_spline_g_node() { return nullptr; }
   virtual HXL3_variable_g_node* as_variable_g_node() { return nullptr; }
@@ -37,31 +37,31 @@ class HXL3_basic_g_node : public HXL3_queried_node {
 
   // --- An evaluation: start, results, undo (driver/) ---
 
-  virtual void reset();  // to the start of an evaluation, with the present status as history
+  virtual void reset();  // to the state at the start of an evaluation
   virtual void start_step() {}
-  void update_dependants();  // re-reads what the application says, if that is news
+  void update_dependants();  // reads the application's data again, if they have changed
   virtual void accept_status() { status.accept(); }
   virtual void swap_status(HXL3_undo_mode which) { status.swap(which); }
-  virtual void report_status(HXL3_undo_mode) {}  // what changed since then
+  virtual void report_status(HXL3_undo_mode) {}  // if the status has changed since then
   virtual void output_to_application() {}
   virtual void undo_to_initial() {}
   virtual void undo_to_previous() { status.swap(HXL3_UNDO_TO_PREVIOUS); }
   virtual void save_as_previous() { status.save_as_previous(); }
-  virtual void erase_auxiliary();  // destroys what the manager made for the last evaluation
+  virtual void erase_auxiliary();  // destroys nodes that were made for the last evaluation
 
-  virtual int free_dof() const { return 0; }  // none while it is fixed
+  virtual int free_dof() const { return 0; }  // degrees of freedom; 0 while it is fixed
 
   // --- State ---
 
-  virtual bool is_fixed() const { return is_itself_fixed; }  // or with its set
+  virtual bool is_fixed() const { return is_itself_fixed; }  // itself, or its rigid set
   bool is_placed() const { return solve_state >= HXL3_solve_state::placed; }
 
-  HXL3_g_node_type type = HXL3_g_node_type::none;  // as it is solved: never ellipse, torus or cone
+  HXL3_g_node_type type = HXL3_g_node_type::none;  // the solving kind: never ellipse, torus or cone
   HXL3_solve_state solve_state = HXL3_solve_state::unsolved;
   bool is_itself_fixed = false;
   std::int32_t number = 0;      // in order of creation, from 1; 0 outside a model
-  std::int32_t plan_index = 0;  // in the construction plan (order/construction_plan.h)
-  std::int32_t tag = 0;         // the number of its body, while these are joined (decompose/body_graph.h)
+  std::int32_t plan_index = 0;  // of its step in the construction plan (order/construction_plan.h)
+  std::int32_t tag = 0;         // its vertex in a graph (decompose/body_graph.h)
   HXL3_status_history<HXL3_g_node_status> status;
-  HXL3_subdiagram_geometry_entry* geometry_entry = nullptr;  // while the node is solved numerically
+  HXL3_subdiagram_geometry_entry* geometry_entry = nullptr;  // while it is part of a subdiagram
 };

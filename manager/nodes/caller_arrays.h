@@ -1,7 +1,7 @@
 #pragma once
 
-// The two arrays in which a caller takes nodes and their application pointers. Either may be null, and there
-// may be more nodes than room; all are counted.
+// The two arrays in which an application receives nodes and their application pointers. Either array may be
+// null. Nodes that don't fit are counted, but not written.
 template <typename Node>
 class HXL3_caller_arrays {
  public:

@@ -15,10 +15,10 @@
 
 namespace {
 
-// Most lists are in order, and only looked through. Else the numbers are sorted beside the nodes, since these
-// may lie far apart.
+// Most lists are in order already. Otherwise the numbers are copied and sorted, since the nodes may lie far
+// apart in memory.
 template <typename Node, typename Owner>
-void put_newest_first(const HXL3_typed_list<Node, Owner>& list) {
+void sort_newest_first(const HXL3_typed_list<Node, Owner>& list) {
   bool is_in_order = true;
   int last = std::numeric_limits<int>::max();
   for (const Node& node : list) is_in_order &= std::exchange(last, node.number) >= node.number;
@@ -29,23 +29,24 @@ void put_newest_first(const HXL3_typed_list<Node, Owner>& list) {
   for (const auto& [number, node] : nodes) node->move_to_back();
 }
 
-// What hangs on geometry comes as that does. Constraints come with the newer one that they join, and few with
-// each: these are soon sorted.
-void put_dependants_in_order(const HXL3_g_node_list& geometry) {
-  std::vector<HXL3_d_node*> there;
-  there.reserve(HXL3_few);
+// Puts members and constraints in the order of their geometry. A constraint follows the newer one of its two
+// ends. Few constraints have the same newer end, so they are quickly sorted.
+void sort_members_and_constraints(const HXL3_g_node_list& geometry) {
+  std::vector<HXL3_d_node*> constraints;
+  constraints.reserve(HXL3_few);
   for (HXL3_basic_g_node& node : geometry) {
     const HXL3_g_node* const newer = node.as_any_g_node();
     if (!newer) continue;
     if (newer->set_entry) newer->set_entry->move_to_back();
-    there.clear();
-    for (const HXL3_h_node& half : newer->h_nodes)
-      if (half.d_node().other_end(newer)->number <= newer->number) there.push_back(&half.d_node());
-    if (there.size() > 1)
-      std::ranges::sort(there, std::greater(), [](const HXL3_d_node* d) { return HXL3_order_key(*d); });
-    for (HXL3_d_node* d : there) {
+    constraints.clear();
+    for (const HXL3_h_node& half_edge : newer->h_nodes)
+      if (half_edge.d_node().other_end(newer)->number <= newer->number)
+        constraints.push_back(&half_edge.d_node());
+    if (constraints.size() > 1)
+      std::ranges::sort(constraints, std::greater(), [](const HXL3_d_node* d) { return HXL3_order_key(*d); });
+    for (HXL3_d_node* d : constraints) {
       d->move_to_back();
-      for (HXL3_h_node* half : {&d->h_node_1(), &d->h_node_2()}) half->move_to_back();
+      for (HXL3_h_node* half_edge : {&d->h_node_1(), &d->h_node_2()}) half_edge->move_to_back();
     }
   }
 }
@@ -58,9 +59,9 @@ std::tuple<int, int, int, int> HXL3_order_key(const HXL3_d_node& d) {
 }
 
 void HXL3_restore_creation_order(HXL3_node_lists& lists) {
-  put_newest_first(lists.unknown_g_nodes);
-  put_dependants_in_order(lists.unknown_g_nodes);
-  put_newest_first(lists.r_nodes);
+  sort_newest_first(lists.unknown_g_nodes);
+  sort_members_and_constraints(lists.unknown_g_nodes);
+  sort_newest_first(lists.r_nodes);
   for (HXL3_r_node& r : lists.r_nodes) r.radius_link().move_to_back();
-  put_newest_first(lists.e_nodes);
+  sort_newest_first(lists.e_nodes);
 }

@@ -8,38 +8,39 @@
 
 namespace {
 
-// The application holds it. Another set may have taken in its own.
+// Whether the node is fixed, by itself or with its rigid set.
 bool counts_as_fixing(const HXL3_g_node& node) {
   return node.free_dof() == 0 || (node.rigid_set() && node.rigid_set()->is_fixed());
 }
 
-int freedoms_left_by_held(std::vector<HXL3_g_node*> body) {
+int freedoms_left_by_fixed(std::vector<HXL3_g_node*> body) {
   std::erase_if(body, [](const HXL3_g_node* node) { return !counts_as_fixing(*node); });
   return HXL3_rigid_freedoms_of_geometries(body);
 }
 
 int freedoms_of_geometry(const HXL3_g_node& node) {
-  if (node.is_first_of_dependence()) return 0;  // what it follows has them
+  if (node.is_first_of_dependence())
+    return 0;  // its shape follows other geometry, whose freedoms are counted
   if (node.type <= HXL3_g_node_type::parametric_surface && node.rigid_set()) return 0;
   const bool can_grow = node.geometry->has_radius() && !node.is_fixed();
   return node.free_dof() + can_grow;
 }
 
-// Those of the body, less what its held members take.
+// The freedoms of the set as one body, without those that its fixed members remove.
 int set_freedoms(const HXL3_set_g_node& set) {
   if (set.is_fixed()) return 0;
-  return freedoms_left_by_held(set.own_members()) + set.dof_count() - 6;
+  return freedoms_left_by_fixed(set.own_members()) + set.dof_count() - 6;
 }
 
 }  // namespace
 
 int HXL3_rigid_freedoms_of_geometries(const std::vector<HXL3_g_node*>& geometry) {
-  HXL3_locus in_place;
+  HXL3_locus motions;
   for (const HXL3_g_node* node : geometry) {
-    in_place.reduce(*node->geometry);
-    if (in_place.freedoms_left() == 0) break;
+    motions.reduce(*node->geometry);
+    if (motions.freedoms_left() == 0) break;
   }
-  return in_place.freedoms_left();
+  return motions.freedoms_left();
 }
 
 int HXL3_freedoms_of(const HXL3_g_node_list& g_nodes) {
@@ -68,7 +69,7 @@ int HXL3_count_rigid_freedoms(HXL3_node_lists& lists) {
         geometry.push_back(&node);
       }
     }
-  // Motions that don't move any of the geometry only count for a body that has all freedoms of its own.
-  const int left_by_held = freedoms_left_by_held(geometry);
-  return has_all_freedoms ? left_by_held : left_by_held - HXL3_rigid_freedoms_of_geometries(geometry);
+  // Motions that map all geometry onto itself only count if a rigid set has all six freedoms (HXL3_DOF_ALL).
+  const int left_by_fixed = freedoms_left_by_fixed(geometry);
+  return has_all_freedoms ? left_by_fixed : left_by_fixed - HXL3_rigid_freedoms_of_geometries(geometry);
 }

@@ -7,14 +7,14 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 
-// What is done to all nodes, or to those of one kind.
+// Loops over all nodes, or over all nodes of one kind.
 
 // The geometry of a list, without its rigid sets.
 inline auto HXL3_geometry_of(const HXL3_g_node_list& list) {
   return HXL3_views(list, [](HXL3_basic_g_node& node) { return node.as_g_node(); });
 }
 
-// Many models have none: then there is nothing to walk.
+// Empty without a loop over the list if the model has never had a rigid set.
 inline auto HXL3_sets_of(const HXL3_g_node_list& list) {
   static const HXL3_g_node_list none;
   const bool has_sets =
@@ -28,14 +28,14 @@ void HXL3_for_each_g_node(HXL3_node_lists& lists, Step step) {
     for (HXL3_basic_g_node& node : *list) step(node);
 }
 
-// The dimensions that end there, and the symmetries that it mirrors.
+// The dimensions that end on the geometry, and the symmetries that it is the plane of.
 template <typename Step>
 void HXL3_for_each_d_node_at(const HXL3_g_node& g, Step step) {
-  for (const HXL3_h_node& half : g.h_nodes) step(half.d_node());
+  for (const HXL3_h_node& half_edge : g.h_nodes) step(half_edge.d_node());
   for (HXL3_d_node* d : g.symmetries) step(*d);
 }
 
-// With those of its members, where it is a rigid set.
+// For a rigid set, including the dimensions of its members.
 template <typename Step>
 void HXL3_for_each_d_node_on(HXL3_g_node& body, Step step) {
   HXL3_for_each_in_body(body, [&step](const HXL3_g_node& g) { HXL3_for_each_d_node_at(g, step); });

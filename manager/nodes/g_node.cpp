@@ -17,7 +17,7 @@
 
 namespace {
 
-// Of the class that goes with its kind.
+// Creates an object of the class that represents the kind.
 std::unique_ptr<HXL3_geometry> make_geometry(void* application_pointer, HXL3_g_node_type type) {
   switch (type) {
     case HXL3_g_node_type::ellipse: return std::make_unique<HXL3_ellipse>(application_pointer);
@@ -64,8 +64,8 @@ std::shared_ptr<HXL3_g_node* const> HXL3_g_node::reference() {
 
 bool HXL3_g_node::is_first_of_dependence() const {
   if (n_parameters() == 0) return false;
-  for (const HXL3_h_node& half : h_nodes)
-    if (half.d_node().is_dependence() && half.d_node().g_node_1() == this) return true;
+  for (const HXL3_h_node& half_edge : h_nodes)
+    if (half_edge.d_node().is_dependence() && half_edge.d_node().g_node_1() == this) return true;
   return false;
 }
 
@@ -74,28 +74,28 @@ bool HXL3_g_node::can_bend() {
   return is_first_of_dependence() || (spline && spline->is_shape_driven());
 }
 
-// --- The end of a node ---
+// --- Destruction ---
 
 namespace {
 
-// Ending one entry may end others, so the first one is always looked up again.
-template <typename List, typename End>
-void end_all(const List& entries, End end) {
-  while (auto* entry = entries.first()) end(*entry);
+// Destroying one entry may destroy others, so the first entry is looked up again each time.
+template <typename List, typename Destroy>
+void destroy_all(const List& entries, Destroy destroy) {
+  while (auto* entry = entries.first()) destroy(*entry);
 }
 
-void end_constraint(HXL3_h_node& half) { half.d_node().destroy(); }
+void destroy_constraint(HXL3_h_node& half_edge) { half_edge.d_node().destroy(); }
 
 }  // namespace
 
 void HXL3_g_node::destroy() {
   for (HXL3_spline_g_node* spline : std::exchange(point_of_splines, {})) spline->destroy();
   if (set_entry) rigid_set()->remove_member(*this);
-  end_all(set_aside_h_nodes, end_constraint);
-  end_all(h_nodes, end_constraint);
+  destroy_all(set_aside_h_nodes, destroy_constraint);
+  destroy_all(h_nodes, destroy_constraint);
   while (!symmetries.empty()) symmetries.back()->destroy();
-  end_all(p_nodes, [](HXL3_p_node& parameter) { parameter.destroy(); });
-  end_all(radius_entries, [](HXL3_hr_node& entry) { entry.r_node.destroy(); });
+  destroy_all(p_nodes, [](HXL3_p_node& parameter) { parameter.destroy(); });
+  destroy_all(radius_entries, [](HXL3_hr_node& entry) { entry.r_node.destroy(); });
 
   if (!is_auxiliary()) HXL3_frustum::HXL3_erased_node(HXL3_G_NODE, this, application_pointer());
   HXL3_basic_g_node::destroy();

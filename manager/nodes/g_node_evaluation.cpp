@@ -26,7 +26,7 @@ void HXL3_g_node::start_step() {
 
 namespace {
 
-// Only the application knows it. Whether it has changed shows where constraints end on it.
+// Only the application knows the shape. Whether it has changed can only be seen by its constraints.
 bool has_unknown_shape(const HXL3_geometry& g) {
   return g.declared_kind() == HXL3_g_node_type::parametric_curve ||
          g.declared_kind() == HXL3_g_node_type::parametric_surface ||
@@ -36,14 +36,14 @@ bool has_unknown_shape(const HXL3_geometry& g) {
 }  // namespace
 
 bool HXL3_g_node::query_application() {
-  const bool is_news = geometry->update_cache() && !has_unknown_shape(*geometry);
-  if (is_news) HXL3_current_graph().changes.note(*this);
+  const bool has_changed_data = geometry->update_cache() && !has_unknown_shape(*geometry);
+  if (has_changed_data) HXL3_current_graph().changes.add(*this);
   const auto within =
       application_pointer() ? HXL3_frustum::HXL3_motion_within_set(application_pointer()) : std::nullopt;
   if (within) HXL3_current_graph().motions_within_sets.emplace(this, *within);
-  was_moved_by_application = is_news && !within && !status.is_new();
+  was_moved_by_application = has_changed_data && !within && !status.is_new();
   for (HXL3_hr_node& entry : radius_entries) entry.r_node.update_from_application();
-  return was_moved_by_application || within;  // next time it no longer is
+  return was_moved_by_application || within;  // the flag has to be reset at the next refresh
 }
 
 void HXL3_g_node::erase_auxiliary() {
@@ -72,7 +72,8 @@ void HXL3_g_node::report_status(HXL3_undo_mode since) {
 
 namespace {
 
-// The set of a fixed line may slide along it, and turn about a fixed point: these stay where they are.
+// A rigid set with a fixed line may translate along this line, and a set with a fixed point may rotate about
+// it. The fixed member itself is mapped onto itself, and isn't moved.
 bool has_moved_along_itself(HXL3_geometry& geometry) {
   if (geometry.current_transform().is_identity()) return false;
   HXL3_copy_geometry before(geometry);
@@ -82,7 +83,7 @@ bool has_moved_along_itself(HXL3_geometry& geometry) {
 
 }  // namespace
 
-// What the manager made up for itself keeps its place too.
+// The positions of internal geometry are updated too.
 void HXL3_g_node::output_to_application() {
   const HXL3_set_g_node* const set = is_itself_fixed ? rigid_set() : nullptr;
   if (set && !set->is_itself_fixed && has_moved_along_itself(*geometry)) geometry->clear_change();
@@ -129,14 +130,14 @@ void HXL3_g_node::after_fix_change() {
     status.current = present;
     under_status.current = HXL3_G_UNKNOWN;
   }
-  if (has_changed || is_now_fixed) accept_status();  // an undo leaves it so
-  // An update may take the constraint out of the list that it stands in.
+  if (has_changed || is_now_fixed) accept_status();  // an undo doesn't reverse it
+  // The constraints are collected first, since an update can move them to another list.
   std::vector<HXL3_v_node*> constraints;
-  for (const h_node_list* halves : {&h_nodes, &set_aside_h_nodes})
-    for (HXL3_h_node& half : *halves) {
-      constraints.push_back(&half.d_node());
-      // Equal parameters also concern what meets the curve or surface at the second of them.
-      if (const HXL3_p_node* place = half.partner()->p_node)
+  for (const h_node_list* half_edges : {&h_nodes, &set_aside_h_nodes})
+    for (HXL3_h_node& half_edge : *half_edges) {
+      constraints.push_back(&half_edge.d_node());
+      // Equal parameters also depend on the geometry at the other end of each parameter node's dimension.
+      if (const HXL3_p_node* place = half_edge.partner()->p_node)
         constraints.insert(constraints.end(), place->ties.begin(), place->ties.end());
     }
   constraints.insert(constraints.end(), symmetries.begin(), symmetries.end());
@@ -149,7 +150,7 @@ bool HXL3_g_node::radius_free() {
   return !rigid_set() && !is_fixed();
 }
 
-// --- Where the application wants it ---
+// --- HXL3_move_and_evaluate ---
 
 void HXL3_g_node::apply_move_record() {
   geometry->clear_change();
@@ -170,7 +171,7 @@ void HXL3_g_node::apply_motion(const HXL3_transform_3d& motion, double radius_ch
   if (geometry->has_radius()) geometry->add_to_value(radius_change);
 }
 
-// --- A shape that follows other geometry ---
+// --- Shapes that depend on other geometry ---
 
 void HXL3_g_node::rebuild_geometry() {
   HXL3_frustum::HXL3_parametric_regenerate(application_pointer());
@@ -180,8 +181,8 @@ void HXL3_g_node::rebuild_geometry() {
 namespace {
 
 void reload_dimensions(const HXL3_g_node& node) {
-  for (const HXL3_h_node& half : node.h_nodes)
-    if (HXL3_dimension_data* data = half.d_node().dimension_data()) data->reload_cache();
+  for (const HXL3_h_node& half_edge : node.h_nodes)
+    if (HXL3_dimension_data* data = half_edge.d_node().dimension_data()) data->reload_cache();
 }
 
 }  // namespace

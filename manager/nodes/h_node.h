@@ -6,22 +6,22 @@ class HXL3_d_node;
 class HXL3_g_node;
 class HXL3_p_node;
 
-// One half of an edge: it ties a dimension to the geometry node in whose list it hangs. It is part of the
-// dimension, and ends with it.
+// A half-edge of the constraint graph: one end of a dimension, in the list of the geometry node at this end.
+// The dimension owns its half-edges.
 class HXL3_h_node : public HXL3_node {
  public:
   HXL3_h_node(HXL3_d_node& dimension, HXL3_g_node& g_node);
   void destroy() override;
 
   HXL3_d_node& d_node() const { return d_node_; }
-  // These two are told by the dimension (d_node.h).
+  // Defined in d_node.h.
   HXL3_h_node* partner() const;
   HXL3_g_node* owner() const;
 
-  void set_aside();  // into a list of its own, where nobody looks for what counts
+  void set_aside();  // moves it to the list of half-edges that evaluations ignore
   void restore_set_aside();
 
-  HXL3_p_node* p_node = nullptr;  // the parameter node that refers to this half
+  HXL3_p_node* p_node = nullptr;  // the parameter node that refers to this half-edge
 
  private:
   HXL3_d_node& d_node_;

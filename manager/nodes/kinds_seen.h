@@ -4,9 +4,9 @@
 
 #include "values/g_node_type.h"
 
-// Which kinds of geometry a system has ever had, those of the manager included, and whether a dimension has
-// kept the place where it ends. A pass that is about others needn't look for them: most models have few
-// kinds, and many of each.
+// The kinds of geometry that a system has ever had, including internal geometry, and whether any dimension
+// has stored a help point. Passes that only concern other kinds are skipped: most models have many geometries
+// of few kinds.
 class HXL3_kinds_seen {
  public:
   static constexpr std::uint32_t evaluated =

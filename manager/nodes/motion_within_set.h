@@ -6,14 +6,15 @@
 #include "nodes/g_node.h"
 #include "nodes/node_lists.h"
 
-// Since the last evaluation, by the application's own solves; null when it hasn't moved there.
+// The motion of the geometry within its rigid set since the last evaluation, caused by the application's own
+// solves. Null if it hasn't moved there.
 inline const HXL3_transform_3d* HXL3_motion_within_set(HXL3_g_node& g) {
   const auto& all = HXL3_current_graph().motions_within_sets;
   const auto found = all.find(&g);
   return found == all.end() ? nullptr : &found->second;
 }
 
-// As long as this lives, what has moved within its set is back where it was before.
+// Temporarily returns all geometry that has moved within its rigid set to where it was before.
 class HXL3_undo_set_motions {
  public:
   HXL3_undo_set_motions() {

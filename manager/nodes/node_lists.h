@@ -17,8 +17,8 @@ class HXL3_preproc;
 class HXL3_r_node;
 class HXL3_v_node;
 
-// What the application has changed since the last evaluation. Where nobody has kept an eye on that, it may be
-// anything.
+// The geometry and constraints that the application has changed since the last evaluation. If changes aren't
+// tracked, anything may have changed.
 class HXL3_changes {
  public:
   bool are_known() const { return are_known_; }
@@ -26,15 +26,15 @@ class HXL3_changes {
   const std::vector<HXL3_basic_g_node*>& geometry() const { return geometry_; }
   const std::vector<HXL3_v_node*>& constraints() const { return constraints_; }
 
-  void note(HXL3_basic_g_node& moved) {
+  void add(HXL3_basic_g_node& moved) {
     if (are_known_) geometry_.push_back(&moved);
   }
-  void note(HXL3_v_node& changed) {
+  void add(HXL3_v_node& changed) {
     if (are_known_) constraints_.push_back(&changed);
   }
-  void leave_out(const HXL3_v_node& erased) { std::erase(constraints_, &erased); }
-  void leave_out(const HXL3_basic_g_node& erased) { std::erase(geometry_, &erased); }
-  void start_tracking() { *this = {}, are_known_ = true; }  // from now on
+  void remove(const HXL3_v_node& erased) { std::erase(constraints_, &erased); }
+  void remove(const HXL3_basic_g_node& erased) { std::erase(geometry_, &erased); }
+  void start_tracking() { *this = {}, are_known_ = true; }
   void stop_tracking() {
     if (are_known_) *this = {};
   }
@@ -45,9 +45,9 @@ class HXL3_changes {
   bool are_known_ = false;
 };
 
-// The model of a dimension system, which its driver owns.
+// The constraint graph of a dimension system. The driver owns it.
 struct HXL3_node_lists {
-  HXL3_g_node_list unknown_g_nodes{this};   // since the last evaluation, or a reset
+  HXL3_g_node_list unknown_g_nodes{this};   // new since the last evaluation, or all after a reset
   HXL3_g_node_list resolved_g_nodes{this};  // evaluated
 
   HXL3_typed_list<HXL3_d_node> d_nodes;
@@ -55,20 +55,22 @@ struct HXL3_node_lists {
   HXL3_typed_list<HXL3_r_node> r_nodes;
 
   HXL3_kinds_seen seen;
-  int node_count = 0;  // of all geometry and constraints that were ever made
+  int node_count = 0;  // geometry and constraints that have ever been created
 
   HXL3_changes changes;
-  HXL3_answer_cache geometry_answers;  // variables and their like, too
+  HXL3_answer_cache geometry_answers;  // and about variables
   HXL3_answer_cache dimension_answers;
-  // How the application's own solves have moved geometry within its rigid set, since the last evaluation.
+  // Motions of geometry within its rigid set since the last evaluation, caused by the application's own
+  // solves.
   std::unordered_map<HXL3_g_node*, HXL3_transform_3d> motions_within_sets;
-  HXL3_bounding_box bounding_box;  // of the model, when the evaluation began
+  HXL3_bounding_box bounding_box;  // of the model at the start of the evaluation
 
-  std::vector<HXL3_set_g_node*> determined_sets;  // that fixed geometry holds, in this evaluation
-  HXL3_preproc* preproc = nullptr;  // what its constraints imply together, which the driver owns
+  // rigid sets that can't move because of fixed members, in this evaluation
+  std::vector<HXL3_set_g_node*> determined_sets;
+  HXL3_preproc* preproc = nullptr;  // implied constraints; owned by the driver
 
   std::array<HXL3_g_node_list*, 2> g_node_lists() { return {&unknown_g_nodes, &resolved_g_nodes}; }
 };
 
-// That of the current system.
+// The graph of the current system.
 inline HXL3_node_lists& HXL3_current_graph() { return *HXL3_current_globals().graph; }

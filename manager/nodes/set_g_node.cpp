@@ -8,7 +8,7 @@
 #include "nodes/dof_counter.h"
 #include "nodes/node_lists.h"
 
-// --- Life ---
+// --- Construction and destruction ---
 
 HXL3_set_g_node::HXL3_set_g_node(void* application_pointer, HXL3_g_node_list& list)
     : HXL3_g_node(application_pointer, &list, HXL3_g_node_type::set) {}
@@ -46,7 +46,7 @@ std::vector<HXL3_g_node*> HXL3_set_g_node::own_members() const {
 
 namespace {
 
-// Of the members for which there is one.
+// The mean of a vector over all members that have one.
 template <typename Vector>
 HXL3_vec_3d mean(const HXL3_set_g_node& set, Vector vector_of) {
   HXL3_vec_3d sum;

@@ -2,7 +2,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 
-// What a geometry node knows of the rigid set that holds it.
+// The relation between a geometry node and its rigid set.
 
 HXL3_si_node::HXL3_si_node(HXL3_set_g_node& set, HXL3_g_node& member_node)
     : HXL3_node(&set.member_list), member(member_node) {

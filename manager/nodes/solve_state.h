@@ -5,22 +5,21 @@
 
 #include "interface/enumerations.h"
 
-// How far an evaluation has come with geometry, or a variable. What became of it in the end is its status.
+// The progress of an evaluation for a geometry or variable. The final result is its status.
 enum class HXL3_solve_state : std::int32_t {
-  unsolved,  // where every evaluation starts
-  failed,    // has found no place, and stays where it was
+  unsolved,  // initial state
+  failed,    // no solution was found: it stays where it was
   placed,
-  determined,  // placed where it can't leave
+  determined,  // placed, and can't move
 };
 
-// What the last evaluation has found, until the present one judges in its end. An undo returns to one of the
-// two earlier ones.
+// The status from the last evaluation, until the end of the present one, and two earlier ones for undo.
 template <typename Status>
 class HXL3_status_history {
  public:
   Status current{};
 
-  // No evaluation has judged it yet.
+  // Whether no evaluation has set the status yet.
   bool is_new() const { return current == Status{}; }
 
   void accept() { initial_ = previous_ = current; }
@@ -35,6 +34,6 @@ class HXL3_status_history {
   Status initial_{};
 };
 
-// As far as the application wants them to be told apart.
+// The status as it is reported with the present option (HXL3_set_option).
 HXL3_g_node_status HXL3_reported_status(HXL3_g_node_status found);
 HXL3_d_node_status HXL3_reported_status(HXL3_d_node_status found);

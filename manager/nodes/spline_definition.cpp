@@ -21,9 +21,10 @@ namespace {
 constexpr std::uint32_t all_fields = 2 * HXL3_BS_KNOT_VECTOR - 1;
 constexpr std::uint32_t control_points = HXL3_BS_CP_G_NODES | HXL3_BS_CP_VECTORS;
 constexpr std::uint32_t interpolation_points = HXL3_BS_INTERP_G_NODES | HXL3_BS_INTERP_VECTORS;
-constexpr int most_points = 1'000'000;  // a larger count is a mistake of the caller
+constexpr int most_points = 1'000'000;  // a larger count is treated as an error
 
-// Without the weights, which only a rational spline has.
+// All fields of a spline that is defined by these points, except for the weights, which only a rational
+// spline has.
 std::uint32_t fields_with(std::uint32_t point_source) {
   const std::uint32_t others = (point_source & interpolation_points) != 0
                                    ? std::uint32_t{HXL3_BS_INTERP_PARAMETERS}
@@ -35,8 +36,8 @@ bool are_finite(const std::vector<double>& values) {
   return std::ranges::all_of(values, [](double value) { return std::isfinite(value); });
 }
 
-// Each is well behind the one that stands so many places before it.
-bool do_grow(std::span<const double> values, int places = 1) {
+// Whether each value is greater than the one `places` positions before it, beyond rounding errors.
+bool is_increasing(std::span<const double> values, int places = 1) {
   const double tolerance = HXL3_singular * std::max(std::abs(values.front()), std::abs(values.back()));
   for (std::size_t i = places; i < values.size(); ++i)
     if (!(values[i] - values[i - places] > tolerance)) return false;
@@ -51,8 +52,8 @@ class spline_reader {
   }
 
   std::optional<HXL3_spline_definition> run() {
-    if (!accept_fields() || !read_numbers() || !read_arrays() || !are_points_sound()) return {};
-    if (read_.is_interpolated() ? !are_parameters_sound() : !are_knots_sound()) return {};
+    if (!accept_fields() || !read_numbers() || !read_arrays() || !are_points_valid()) return {};
+    if (read_.is_interpolated() ? !are_parameters_valid() : !are_knots_valid()) return {};
     return std::move(read_);
   }
 
@@ -78,7 +79,7 @@ class spline_reader {
     return read_.is_interpolated() || !read_.is_periodic || count_ > 2 * read_.degree;
   }
 
-  // False when an array is missing.
+  // Returns false if the array is missing.
   template <class Value, class Element>
   bool read(HXL3_bs_data_mask field, const Value* array, int count, std::vector<Element>& values) {
     if (!has(field)) return true;
@@ -105,10 +106,10 @@ class spline_reader {
         !read(HXL3_BS_KNOT_VECTOR, data_.knot_vector, count_ + read_.degree + 1, read_.knots) ||
         (read_.is_rational && !read(HXL3_BS_CP_WEIGHTS, data_.cp_weights, count_, read_.weights)))
       return false;
-    return !has(HXL3_BS_CP_G_NODES | HXL3_BS_INTERP_G_NODES) || take_places_of_nodes();
+    return !has(HXL3_BS_CP_G_NODES | HXL3_BS_INTERP_G_NODES) || read_node_positions();
   }
 
-  bool take_places_of_nodes() {
+  bool read_node_positions() {
     read_.points.clear();
     for (HXL3_g_node* node : read_.nodes) {
       if (!node || node->type != HXL3_g_node_type::point) return false;
@@ -118,27 +119,27 @@ class spline_reader {
     return true;
   }
 
-  // What the data leave out must fit what they give.
+  // Fields that the data don't contain keep their old size, which has to match the new ones.
   bool has_size(const auto& array, int size) const { return static_cast<int>(array.size()) == size; }
 
-  bool are_points_sound() const {
+  bool are_points_valid() const {
     const auto is_finite = [](const HXL3_vec_3d& p) { return std::isfinite(p.x + p.y + p.z); };
     return has_size(read_.points, count_) && std::ranges::all_of(read_.points, is_finite) &&
            has_size(read_.weights, read_.is_rational ? count_ : 0) && are_finite(read_.weights) &&
            std::ranges::find(read_.weights, 0.0) == read_.weights.end();
   }
 
-  bool are_parameters_sound() const {
+  bool are_parameters_valid() const {
     return has_size(read_.parameters, count_ + read_.is_periodic) && are_finite(read_.parameters) &&
-           do_grow(read_.parameters);
+           is_increasing(read_.parameters);
   }
 
-  // A knot that stands inside more often than the degree would tear the curve apart.
-  bool are_knots_sound() const {
+  // The curve is only continuous if the multiplicity of inner knots is at most the degree.
+  bool are_knots_valid() const {
     const std::span<const double> knots = read_.knots;
     return has_size(knots, count_ + read_.degree + 1) && are_finite(read_.knots) &&
-           std::ranges::is_sorted(knots) && do_grow(knots.subspan(1, knots.size() - 2), read_.degree) &&
-           do_grow(std::array{knots[read_.degree], knots[count_]});
+           std::ranges::is_sorted(knots) && is_increasing(knots.subspan(1, knots.size() - 2), read_.degree) &&
+           is_increasing(std::array{knots[read_.degree], knots[count_]});
   }
 
   const HXL3_bs_data& data_;

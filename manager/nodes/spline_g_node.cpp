@@ -20,7 +20,7 @@ void HXL3_spline_g_node::define(HXL3_spline_definition definition, HXL3_bs_curve
   curve().set_shape(std::move(shape), definition_.is_periodic);
   const std::vector<HXL3_g_node*>& points = definition_.nodes;
   if (definition_.is_rigid || (!points.empty() && points.front() == points.back())) curve().join_ends();
-  told_points_ = curve().shape().points();
+  reported_points_ = curve().shape().points();
   interpolation_.reset();
   if (definition_.is_interpolated() && !definition_.nodes.empty())
     interpolation_.emplace(curve().shape().basis(), definition_.is_periodic, definition_.parameters);
@@ -45,7 +45,8 @@ HXL3_spline_definition HXL3_spline_g_node::definition() const {
   return now;
 }
 
-// At its control points. Where a closed curve ends, these are the first again.
+// Creates geometry nodes at the control points. The last control points of a closed curve are the same as the
+// first.
 void HXL3_spline_g_node::make_points() {
   const std::vector<HXL3_vec_3d>& places = curve().shape().points();
   std::size_t repeated = definition_.is_periodic ? definition_.degree : 0;
@@ -73,9 +74,9 @@ void HXL3_spline_g_node::destroy() {
   HXL3_g_node::destroy();
 }
 
-bool HXL3_spline_g_node::is_bent_near(double t, const HXL3_d_node& dependence) const {
-  // In spans, as far as a place may slide while it is sought. What a curve runs through bends it farther off,
-  // too, but less and less.
+bool HXL3_spline_g_node::has_influence_near(double t, const HXL3_d_node& dependence) const {
+  // In spans of the basis: how far a help point may move while it is searched for. Interpolation points also
+  // influence the curve further away, but less and less.
   const int reach = definition_.is_interpolated() ? 12 : 6;
   const HXL3_bs_basis& basis = curve().shape().basis();
   const int count = static_cast<int>(shaping_points_.size()),
@@ -106,13 +107,13 @@ void HXL3_spline_g_node::make_solving_structure() {
   if (!is_shape_driven()) {
     if (definition_.is_interpolated())
       for (std::size_t i = 0; i < definition_.nodes.size(); ++i)
-        hold_point_on_curve(*definition_.nodes[i], definition_.parameters[i]);
+        keep_point_on_curve(*definition_.nodes[i], definition_.parameters[i]);
     return;
   }
   if (definition_.nodes.empty())
     for (std::size_t i = 0; i < shaping_points_.size(); ++i) {
       HXL3_g_node& point = *shaping_points_[i].node;
-      // The curve may have been moved without it, or shall be moved now.
+      // The application may have moved the curve, or HXL3_move_and_evaluate will.
       point.geometry->put_source_at(curve().shape().points()[i]);
       point.move_record = move_record;
       if (move_record) point.apply_move_record();
@@ -132,7 +133,7 @@ void HXL3_spline_g_node::follow_points() {
   rebuild_geometry();
 }
 
-void HXL3_spline_g_node::hold_point_on_curve(HXL3_g_node& point, double t) {
+void HXL3_spline_g_node::keep_point_on_curve(HXL3_g_node& point, double t) {
   HXL3_help_point place(*geometry);
   place.set_parameter(t);
   auto& contact =
@@ -144,7 +145,7 @@ void HXL3_spline_g_node::hold_point_on_curve(HXL3_g_node& point, double t) {
   parameter.hold_parameter();
 }
 
-// While a group is iterated, its geometry itself stays where it was.
+// While a subdiagram is solved, the positions are in its entries, not in the geometry.
 HXL3_vec_3d HXL3_spline_g_node::shaping_point::place() const {
   const HXL3_g_node& now = dependence && !node->geometry_entry ? *dependence->g_node_2() : *node;
   return now.geometry_entry ? now.geometry_entry->place.point : now.geometry->position();
@@ -164,11 +165,11 @@ void HXL3_spline_g_node::erase_auxiliary() {
 }
 
 void HXL3_spline_g_node::output_to_application() {
-  const auto is_as_told = [](const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
+  const auto is_reported = [](const HXL3_vec_3d& a, const HXL3_vec_3d& b) {
     return distance(a, b) <= HXL3_current_globals().numeric_length_tolerance;
   };
-  const bool is_reshaped = !std::ranges::equal(curve().shape().points(), told_points_, is_as_told);
+  const bool is_reshaped = !std::ranges::equal(curve().shape().points(), reported_points_, is_reported);
   HXL3_g_node::output_to_application();
   if (is_reshaped) HXL3_frustum::HXL3_spline_changed(application_pointer());
-  told_points_ = curve().shape().points();
+  reported_points_ = curve().shape().points();
 }

@@ -32,9 +32,9 @@ void HXL3_v_node::update_from_application() {
 bool HXL3_v_node::query_application() {
   bool is_changed = variable_link && variable_link->refresh_coefficient();
   if (data_ && data_->reload_cache())
-    is_changed |= !variable_link || as_d_node();  // a radius has only a value
+    is_changed |= !variable_link || as_d_node();  // a driven radius has nothing else that can change
   if (is_changed && !is_internal()) {
-    HXL3_current_graph().changes.note(*this);
+    HXL3_current_graph().changes.add(*this);
     has_new_value = !reported.is_new();
   }
   return false;
@@ -70,7 +70,8 @@ void HXL3_v_node::update_internal_status() {
   has_changed |= is_known && found != reported.current;
   if (!has_changed) return;
 
-  HXL3_current_graph().dimension_answers.invalidate(*this);  // between known geometry it isn't asked
+  // the application isn't queried for constraints between known geometry
+  HXL3_current_graph().dimension_answers.invalidate(*this);
   reported.save_as_previous();
   reported.current = found;
   report_status(HXL3_UNDO_TO_PREVIOUS);

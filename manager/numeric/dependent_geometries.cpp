@@ -81,7 +81,7 @@ std::vector<int> HXL3_dependent_geometries::columns_of(HXL3_g_node& node, std::o
   if (!spline) return known ? known->columns : std::vector<int>();
   std::vector<int> columns;
   for (const dependence& each : known->dependences)
-    if (spline->is_bent_near(*near, *each.by)) add_columns(each, columns);
+    if (spline->has_influence_near(*near, *each.by)) add_columns(each, columns);
   keep_each_once(columns);
   return columns;
 }

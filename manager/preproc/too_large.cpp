@@ -43,7 +43,7 @@ bool asks_for_depth(const HXL3_d_node& d, const HXL3_required_sides& sides) {
   const HXL3_dimension_data& data = *d.dimension_data();
   return std::ranges::min(sides) < 0 && !d.variable_link && !data.surface_orientation() &&
          !HXL3_is_zero_length(data.value()) &&
-         HXL3_ends_where_nearest(data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
+         HXL3_is_between_closest_points(data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
 }
 
 }  // namespace
@@ -51,7 +51,7 @@ bool asks_for_depth(const HXL3_d_node& d, const HXL3_required_sides& sides) {
 std::vector<HXL3_v_node*> HXL3_find_too_large(HXL3_d_node& d, const HXL3_linked_bodies& linked) {
   if (!d.is_dimension(HXL3_DISTANCE) || !d.dimension_data()) return {};
   HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
-  const HXL3_required_sides sides = HXL3_sides_asked_by(*d.dimension_data(), *g1.geometry, *g2.geometry);
+  const HXL3_required_sides sides = HXL3_requested_sides(*d.dimension_data(), *g1.geometry, *g2.geometry);
   if (!asks_for_depth(d, sides) || g1.can_bend() || g2.can_bend()) return {};
   const sized_end ends[] = {{g1, d, linked}, {g2, d, linked}};
   const double asked = std::abs(d.dimension_data()->value()), enough = asked - HXL3_near_length(asked);

@@ -200,7 +200,7 @@ application::parameter* application::fixed(parameter* held) {
   return held;
 }
 
-application::variable* application::number(double start) {
+application::variable* application::free_variable(double start) {
   has_news_ = true;
   return &variables_.emplace_back(variable{.value = start});
 }
@@ -393,7 +393,7 @@ bool application::drag(std::vector<geometry*> dragged, const motion& by, HXL3_dr
   HXL3_drag_result result = HXL3_DRAG_FAILED;
   HXL3_dynamic_evaluate(system(), static_cast<int>(nodes.size()), nodes.data(), rows, &result,
                         is_translation(by) ? HXL3_DT_TRANSLATION : HXL3_DT_GENERAL, mode, option);
-  for (geometry* each : dragged) each->is_moved_while_fixed = false;  // the hand may
+  for (geometry* each : dragged) each->is_moved_while_fixed = false;  // a drag may move fixed geometry
   read_splines();
   return result == HXL3_DRAG_SUCCEEDED;
 }

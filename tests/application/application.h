@@ -1,18 +1,7 @@
 #pragma once
 
-// An application in memory: it holds geometry and constraints, answers what the manager asks, applies what
-// it finds, and checks every constraint for itself.
-//
-//   application app;
-//   auto* p = app.point({3, 3, 3});
-//   for (const vec& corner : {vec{0, 0, 0}, vec{4, 0, 0}, vec{0, 4, 0}})
-//     app.distance(p, app.fixed(app.point(corner)), 5);
-//   app.evaluate();
-//   EXPECT_TRUE(app.satisfied());
-//
-// Objects are the application's own and live as long as it does. The manager hears of them when it is first
-// needed: at an evaluation, or when a test asks for a node. So they also serve tests of single classes,
-// which take their addresses as application pointers and need no dimension system.
+// An application in memory. It has geometry and constraints, answers the manager's callbacks, applies the
+// results, and checks each constraint independently.
 
 #include <deque>
 #include <initializer_list>
@@ -46,7 +35,8 @@ class application {
   geometry* cylinder(const vec& at, const vec& axis, double radius);
   geometry* sphere(const vec& centre, double radius);
   geometry* torus(const vec& centre, const vec& axis, double major_radius, double minor_radius);
-  geometry* cone(const vec& at, const vec& axis, double radius, double half_angle);  // widens along the axis
+  // the radius increases along the axis
+  geometry* cone(const vec& at, const vec& axis, double radius, double half_angle);
   geometry* ellipse(const vec& centre, const vec& axis, const vec& major_axis, double major_radius,
                     double minor_radius);
   geometry* curve(in_memory::curve_function evaluate, in_memory::interval t = {});
@@ -54,15 +44,15 @@ class application {
   geometry* sweep(in_memory::curve_function profile, const vec& along, in_memory::interval t = {});
   geometry* surface(in_memory::surface_function evaluate, in_memory::interval u = {},
                     in_memory::interval v = {});
-  geometry* set(std::initializer_list<geometry*> members);  // rigid
+  geometry* set(std::initializer_list<geometry*> members);  // a rigid set
   geometry* fixed(geometry* held);
   geometry* free(geometry* held);
-  void move_to_set(geometry* member, geometry* set);  // null: out of its set
+  void move_to_set(geometry* member, geometry* set);  // null: removes it from its set
 
-  // --- Constraints; more can be said behind them, see in_memory::dimension ---
+  // --- Constraints. in_memory::dimension has functions to specify details ---
 
-  // Of circles, cylinders and spheres it is the distance of their centres, unless it is said to go
-  // to_boundary().
+  // Distances from circles, cylinders and spheres are measured at their centre, unless to_boundary() is
+  // called.
   dimension* distance(geometry* a, geometry* b, double value);
   dimension* angle(geometry* a, geometry* b, double value);
   dimension* concentric(geometry* a, geometry* b);
@@ -78,14 +68,15 @@ class application {
 
   parameter* parameter_of(dimension* of, geometry* on);
   parameter* fixed(parameter* held);
-  variable* number(double start);
+  variable* free_variable(double start);
   variable* value_of(dimension* driven);
-  equation* linear(std::vector<term> terms, double constant = 0);  // their sum is 0
+  // the sum of the terms and the constant is 0
+  equation* linear(std::vector<term> terms, double constant = 0);
   equation* residual(std::vector<variable*> of, std::function<double(const std::vector<double>&)> function);
 
   const std::deque<geometry>& geometries() const { return geometries_; }
 
-  void erase(geometry* erased);  // and all that hangs on it
+  void erase(geometry* erased);  // with all its constraints
   void erase(dimension* erased);
   void erase(variable* erased);
   void erase(equation* erased);
@@ -104,9 +95,10 @@ class application {
   HXL3_m_and_e_outcome move_and_evaluate(geometry* moved, const motion& by,
                                          HXL3_move_eval_mode mode = HXL3_MOVE_EVAL_STANDARD);
 
-  // --- What came of it ---
+  // --- Results ---
 
-  // Measured from the application's own coordinates; a constraint that the manager has refused doesn't hold.
+  // Measured with the application's own coordinates. Constraints that the manager has refused aren't
+  // satisfied.
   verdict satisfied() const;
   verdict satisfied(const dimension* asked) const;
 
@@ -116,9 +108,9 @@ class application {
   HXL3_d_node_status status(equation* asked) { return HXL3_status_e(system(), node(asked)); }
   HXL3_g_node_status status(parameter* asked) { return HXL3_status_p(system(), node(asked)); }
 
-  // --- The manager's side, for calls that have no word here ---
+  // --- Handles, for functions of the manager that have no counterpart here ---
 
-  HXL3_dimension_system* system();  // with all objects added
+  HXL3_dimension_system* system();  // adds all new objects first
   HXL3_g_node* node(geometry* of) { return system(), of->node; }
   HXL3_d_node* node(dimension* of) { return system(), of->node; }
   HXL3_variable_g_node* node(variable* of) { return system(), of->node; }
@@ -130,7 +122,7 @@ class application {
   dimension* make(HXL3_d_type type, geometry* a, geometry* b, double value = 0);
   void add(geometry& object);
   HXL3_g_node* add_spline(geometry& object);
-  void read_splines();  // whose shape has changed
+  void read_splines();  // reads changed shapes
   void add(dimension& object);
   void add(variable& object);
   void add(equation& object);
@@ -138,8 +130,8 @@ class application {
 
   double linear_resolution_;
   double model_size_;
-  HXL3_dimension_system* system_ = nullptr;  // made when it is first needed
-  bool has_news_ = false;                    // objects that the manager hasn't heard of
+  HXL3_dimension_system* system_ = nullptr;  // created on demand
+  bool has_news_ = false;                    // there are objects that aren't added yet
 
   std::deque<geometry> geometries_;
   std::vector<geometry*> splines_;

@@ -1,4 +1,4 @@
-// The application's answers to the manager, read from the objects in memory.
+// The manager's callbacks, answered from the objects in memory.
 
 #include <algorithm>
 #include <cmath>
@@ -34,7 +34,7 @@ HXL3_parametric_type write(double* low, double* high, const interval& range) {
   return range.is_periodic ? HXL3_PARAMETRIC_PERIODIC : HXL3_PARAMETRIC_BOUNDED;
 }
 
-// A corner has a tangent on either side: they are read a little beside it.
+// A corner has a different tangent on each side: it is evaluated slightly beside the corner.
 double beside(double t, HXL3_discontinuity_side side) {
   const double step = 1e-9;
   return side == HXL3_DS_LOWER ? t - step : side == HXL3_DS_UPPER ? t + step : t;

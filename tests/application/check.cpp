@@ -44,7 +44,7 @@ bool are_perpendicular(const geometry& a, const geometry& b) {
   return std::abs(dot(a.along, b.along)) < angle_tolerance;
 }
 
-// A plane stands at a distance from planes that are parallel, and from lines and cylinders along it.
+// A plane only has a distance from parallel planes, and from lines and cylinders that run along it.
 bool stand_apart(const geometry& a, const geometry& b) {
   if (a.type != HXL3_PLANE && b.type != HXL3_PLANE) return true;
   const geometry& other = a.type == HXL3_PLANE ? b : a;
@@ -52,7 +52,7 @@ bool stand_apart(const geometry& a, const geometry& b) {
   return (other.type != HXL3_LINE && other.type != HXL3_CYLINDER) || are_perpendicular(a, b);
 }
 
-// Only planes are parallel for being at a distance.
+// A distance makes planes parallel, but no other geometry.
 bool is_aligned(const dimension& d) {
   const bool are_planes = d.first.on->type == HXL3_PLANE && d.second.on->type == HXL3_PLANE;
   if (d.alignment == HXL3_ALIGNMENT_NOT_SPECIFIED || !has_direction(*d.first.on) ||
@@ -63,15 +63,15 @@ bool is_aligned(const dimension& d) {
          (dot(d.first.on->along, d.second.on->along) > 0) == (d.alignment == HXL3_ALIGNMENT_ALIGN);
 }
 
-// To a torus, cone or ellipse there are only distances from their boundary.
+// Distances from a torus, cone or ellipse are always measured at the boundary.
 bool ends_at_centre(const dimension_end& end) {
   const bool has_centre =
       end.on->type == HXL3_CIRCLE || end.on->type == HXL3_CYLINDER || end.on->type == HXL3_SPHERE;
   return has_centre && end.meets == HXL3_DIM_TO_CENTRE;
 }
 
-// The positive side is that of a plane's normal, and the outside of a round geometry. What counts is where
-// the dimension meets the other end: so far away, towards the other centre.
+// The positive side is the one that a plane's normal points to, or the outside of round geometry. The point
+// where the dimension meets the other end counts: at the distance `away`, towards the other centre.
 bool is_on_side(const dimension_end& of, const geometry& other, double away) {
   if (of.half_space == HXL3_HALF_SPACE_NOT_SPECIFIED || ends_at_centre(of)) return true;
   double outward = 0;
@@ -83,7 +83,7 @@ bool is_on_side(const dimension_end& of, const geometry& other, double away) {
   return of.half_space == HXL3_HALF_SPACE_POSITIVE ? outward > -length_tolerance : outward < length_tolerance;
 }
 
-// A circle that lies flat to a plane has its centre at a distance from it, which its axis has not.
+// If a circle is parallel to a plane, the distance of its centre counts, since its axis intersects the plane.
 shape end_shape(const dimension_end& end, const geometry& other) {
   const bool to_centre = ends_at_centre(end);
   if (to_centre && end.on->type == HXL3_CIRCLE && other.type == HXL3_PLANE && are_parallel(*end.on, other))
@@ -91,7 +91,7 @@ shape end_shape(const dimension_end& end, const geometry& other) {
   return shape_of(*end.on, to_centre);
 }
 
-// Where the application gives no place and no side, the two are measured where they are nearest.
+// Without a specified help point and side, the distance is measured between the closest points.
 bool ends_where_nearest(const dimension& d) {
   const auto is_free = [](const dimension_end& end) {
     return ends_at_centre(end) || (end.half_space == HXL3_HALF_SPACE_NOT_SPECIFIED &&
@@ -100,7 +100,7 @@ bool ends_where_nearest(const dimension& d) {
   return d.type == HXL3_DISTANCE && is_free(d.first) && is_free(d.second);
 }
 
-// All of the other one lies on the asked side, if one of them is a curve or bent.
+// The distance if all of the other geometry lies on the specified side. Only for curves and curved surfaces.
 std::optional<double> gap_on_asked_side(const dimension& d) {
   if (d.type != HXL3_DISTANCE) return std::nullopt;
   const auto is_simple = [](const geometry& g) {
@@ -119,14 +119,14 @@ std::optional<double> gap_on_asked_side(const dimension& d) {
   return std::nullopt;
 }
 
-// The distances that a dimension may mean: radii count to either side of the centres.
+// The distances that satisfy a dimension, since radii count on either side of the centres.
 std::vector<double> possible_values(const dimension& d) {
   const geometry& a = *d.first.on;
   const geometry& b = *d.second.on;
   const shape shape_a = end_shape(d.first, b), shape_b = end_shape(d.second, a);
   if (ends_where_nearest(d)) return {gap(shape_a, shape_b)};
   if (const std::optional<double> on_side = gap_on_asked_side(d)) return {*on_side};
-  // An axis that runs through a surface isn't as far from it as its cylinder is thick.
+  // If an axis intersects a surface, their distance isn't the radius of the cylinder around it.
   const bool may_cross = d.type != HXL3_TANGENT && shape_a.radius + shape_b.radius == 0;
   std::vector<double> values;
   for (const approach& each : approaches(shape_a, shape_b)) {
@@ -139,7 +139,7 @@ std::vector<double> possible_values(const dimension& d) {
   return values;
 }
 
-// One of its own ends can't tell in which sense it turns.
+// An end of the angle can't be its axis.
 const geometry* hinge_of(const dimension& d) {
   return d.hinge == d.first.on || d.hinge == d.second.on ? nullptr : d.hinge;
 }
@@ -155,7 +155,7 @@ double angle_of(const dimension& d) {
   return std::atan2(dot(normal, hinge->along), dot(a, b));
 }
 
-// What the dimension measures, on the reading that is nearest to what was asked for.
+// The measured value, in the interpretation that is closest to the target value.
 double measured(const dimension& d) {
   if (d.type == HXL3_ANGLE) return angle_of(d);
   if (d.type == HXL3_RADIUS) return d.first.on->radius;
@@ -174,9 +174,9 @@ bool lies_on(const geometry& inner, const geometry& outer) {
   });
 }
 
-// The one with fewer dimensions lies on the other.
+// Whether the geometry with fewer dimensions lies on the other.
 bool coincide(const geometry& a, const geometry& b) {
-  if (a.type == HXL3_TORUS && b.type == HXL3_TORUS)  // its samples wouldn't lie on the tube
+  if (a.type == HXL3_TORUS && b.type == HXL3_TORUS)  // the samples of one torus needn't lie on the other
     return is_near(length(a.at - b.at), 0) && are_parallel(a, b) && is_near(a.radius, b.radius) &&
            is_near(a.minor_radius, b.minor_radius);
   const auto extent = [](const geometry& g) { return g.type == HXL3_POINT ? 0 : is_curve(g) ? 1 : 2; };
@@ -199,7 +199,7 @@ geometry mirrored(const geometry& original, const geometry& plane) {
   return image;
 }
 
-// Curves and surfaces go with three points of the frame that they stand in.
+// Three points of the frame represent the position of a curve or surface.
 std::vector<geometry> landmarks(const geometry& of) {
   if (!of.curve && !of.surface && !of.as_spline) return {of};
   std::vector<geometry> points;
@@ -208,7 +208,7 @@ std::vector<geometry> landmarks(const geometry& of) {
   return points;
 }
 
-// Their distance and angle are still those that they had in the set.
+// Whether distance and angle are the same as when the set was created.
 bool is_rigid(const geometry& a, const geometry& b) {
   const auto before = [](geometry g) {
     g.at = g.at_in_set;
@@ -249,7 +249,7 @@ bool holds(const dimension& d) {
   switch (d.type) {
     case HXL3_DISTANCE: return stand_apart(a, b) && is_aligned(d) && asked(measured(d));
     case HXL3_ANGLE:
-      // Without a hinge it is the angle between two directions, which has no sense of turning.
+      // Without an axis, the angle between two directions isn't directed.
       return d.driven_by != nullptr ||
              std::abs(std::remainder(
                  (hinge_of(d) != nullptr ? d.value
@@ -320,7 +320,7 @@ std::string objections_to(const geometry& asked) {
   std::ostringstream out;
   if (asked.is_moved_while_fixed) out << asked << " was moved although it is fixed\n";
   for (const geometry* member : asked.members) {
-    // Three members pin the others.
+    // Three members determine the positions of all others.
     for (const geometry* anchor :
          std::span(asked.members).first(std::min<std::size_t>(3, asked.members.size()))) {
       if (!is_rigid(*anchor, *member)) out << *member << " has moved within its rigid set\n";

@@ -4,13 +4,13 @@
 
 #include "application/model.h"
 
-// The independent check: measures a constraint from the application's own coordinates. The answer says what
-// is wrong, a line for each fault, and is empty when the constraint holds.
+// The independent check: measures a constraint with the application's own coordinates. Returns a line for
+// each error, and an empty text if the constraint is satisfied.
 namespace in_memory {
 
 std::string objections_to(const dimension& asked);
 std::string objections_to(const equation& asked);
 std::string objections_to(
-    const geometry& asked);  // it stayed where it was fixed, and in place within its rigid set
+    const geometry& asked);  // checks that fixed geometry hasn't moved, and that a rigid set is unchanged
 
 }  // namespace in_memory

@@ -1,4 +1,4 @@
-// The application's own measuring, which all other tests lean on. No solver takes part.
+// The independent check, on which all other tests rely. The solver isn't used.
 
 #include <gtest/gtest.h>
 
@@ -18,7 +18,7 @@ in_memory::surface_point saddle(double u, double v) {
   return {{u, v, u * v}, {1, 0, v}, {0, 1, u}, {}, {0, 0, 1}, {}};
 }
 
-TEST(check, accepts_what_holds) {
+TEST(check, accepts_satisfied_constraints) {
   application app;
   auto* origin = app.point({0, 0, 0});
   auto* ground = app.plane({0, 0, 0}, {0, 0, 1});
@@ -30,9 +30,10 @@ TEST(check, accepts_what_holds) {
   app.distance(origin, post, 1);
   app.distance(origin, ball, 5);
   app.distance(origin, ball, 3)->to_boundary()->on_side(ball, HXL3_HALF_SPACE_POSITIVE);
-  app.distance(origin, ball, 7)->to_point(ball, {7, 0, 0});  // its far side
+  app.distance(origin, ball, 7)->to_point(ball, {7, 0, 0});  // the opposite side
   auto* wall = app.plane({4, 0, 0}, {1, 0, 0});
-  app.distance(wall, ball, 1)->to_boundary()->on_side(wall, HXL3_HALF_SPACE_NEGATIVE);  // it cuts the ball
+  // it intersects the ball
+  app.distance(wall, ball, 1)->to_boundary()->on_side(wall, HXL3_HALF_SPACE_NEGATIVE);
   app.distance(ground, pipe, 1);
   app.distance(post, pipe, 3);
   app.distance(origin, ring, std::sqrt(13.0))->to_boundary();
@@ -49,7 +50,7 @@ TEST(check, accepts_what_holds) {
   app.coincident(app.line({5, 3, 0}, {1, 0, 0}), pipe);
   app.coincident(ring, app.sphere({0, 0, -2}, 5));
   app.coincident(ground, app.plane({8, 1, 0}, {0, 0, -1}));
-  app.coincident(ground, app.line({8, 1, 0}, {0, 1, 0}))->aligned();  // neither along nor against
+  app.coincident(ground, app.line({8, 1, 0}, {0, 1, 0}))->aligned();  // neither parallel nor antiparallel
   app.tangent(ground, pipe);
   app.tangent(ball, app.sphere({5, 3, 0}, 1));
   app.tangent(ball, app.sphere({5, 1, 0}, 1));  // from inside
@@ -67,7 +68,7 @@ TEST(check, measures_curves_and_surfaces) {
   app.distance(curve, app.point({0, -2, 0}), 2);
   app.coincident(app.point({1, 1, 0}), curve);
   app.tangent(curve, app.line({5, 0, 0}, {1, 0, 0}));
-  app.tangent(surface, app.plane({0, 0, 0}, {0, 0, 1}));  // which cuts it there
+  app.tangent(surface, app.plane({0, 0, 0}, {0, 0, 1}));  // which intersects it there
   app.tangent(app.sweep(parabola, {0, 0, 1}, {-3, 3}), app.line({1, 1, 5}, {0, 0, 1}));  // lies in it
   app.tangent(app.cone({0, 0, 0}, {0, 0, 1}, 1, pi / 4), app.plane({0, 0, -1}, {1, 0, -1}));
   app.coincident(app.point({1.5, -1, -1.5}), surface);
@@ -80,7 +81,7 @@ TEST(check, measures_curves_and_surfaces) {
   EXPECT_TRUE(app.satisfied());
 }
 
-TEST(check, measures_nothing_between_what_touches) {
+TEST(check, measures_zero_between_touching_geometry) {
   application app;
   const auto bowl = [](double u, double v) {
     return in_memory::surface_point{
@@ -92,7 +93,7 @@ TEST(check, measures_nothing_between_what_touches) {
   EXPECT_TRUE(app.satisfied());
 }
 
-TEST(check, refuses_what_does_not_hold) {
+TEST(check, rejects_unsatisfied_constraints) {
   application app;
   auto* ground = app.plane({0, 0, 0}, {0, 0, 1});
   auto* tilted = app.line({0, 0, 1}, {1, 0, 1e-6});
@@ -110,7 +111,7 @@ TEST(check, refuses_what_does_not_hold) {
       app.parallel(ground, tilted),
       app.parallel(ground, ring)->aligned(HXL3_ALIGNMENT_ANTI_ALIGN),
       app.coincident(ring, app.sphere({0, 0, 0}, 3.001)),
-      app.tangent(ring, app.line({0, 0, 0}, {1, 0, 0})),  // crosses it
+      app.tangent(ring, app.line({0, 0, 0}, {1, 0, 0})),  // intersects it
       app.tangent(app.surface(saddle, {-2, 2}, {-2, 2}), app.plane({0, 0, 0.00001}, {0, 0, 1})),
       app.tangent(app.torus({0, 0, 0}, {0, 0, 1}, 3, 1), app.plane({0, 0, 0.5}, {0, 0, 1})),
       app.equal_radius(ring, ball),
@@ -121,8 +122,8 @@ TEST(check, refuses_what_does_not_hold) {
   }
 }
 
-// Around the circle the distance falls to there from a place next to it, and by no more than 3e-5.
-TEST(check, knows_a_distance_that_is_the_least_for_a_short_way) {
+// Along the circle, the distance decreases to the minimum only on a short arc, and by at most 3e-5.
+TEST(check, finds_a_narrow_minimum_of_a_distance) {
   application app;
   auto* ring = app.circle({0.539512469564, 4.99112207239, 3.46630000269},
                           {0.784669265843, 0.257055874339, 0.564106745846}, 2.78044007282);
@@ -132,7 +133,7 @@ TEST(check, knows_a_distance_that_is_the_least_for_a_short_way) {
     EXPECT_EQ(bool(app.satisfied(app.distance(ring, rod, value)->to_point(ring, ring->at))), holds);
 }
 
-TEST(check, knows_when_a_rigid_set_is_bent) {
+TEST(check, detects_motion_within_a_rigid_set) {
   application app;
   auto* a = app.point({0, 0, 0});
   auto* b = app.line({1, 0, 0}, {0, 1, 0});

@@ -44,7 +44,7 @@ shape cone_shape(const geometry& of) {
 
 double between(const element& a, const element& b);
 
-// Beyond the end of a half line its point is nearest.
+// Beyond the end of a half line, its end is the closest point.
 double between_half_line(const element& a, const element& b) {
   const element end{element::a_point, a.at, {}}, whole{element::a_line, a.at, a.along};
   const vec apart = b.at - a.at;
@@ -84,7 +84,8 @@ double between(const element& a, const element& b) {
   return length(normal) > 1e-7 ? std::abs(dot(apart, unit(normal))) : length(cross(apart, b.along));
 }
 
-// The golden section between two neighbours of a smallest value. Beyond some place f may have none.
+// Golden section search between the neighbours of the smallest sample. The function may be undefined beyond
+// some parameter.
 double smallest_between(const std::function<double(double)>& f, double low, double high) {
   const double ratio = (std::sqrt(5.0) - 1) / 2;
   double a = high - ratio * (high - low), b = low + ratio * (high - low);
@@ -103,7 +104,7 @@ double smallest_between(const std::function<double(double)>& f, double low, doub
   return low;
 }
 
-// Between two samples f may turn back for a short way. It does so where it is flattest, if at all.
+// A narrow minimum may lie between two samples. If so, it is where the slope is smallest.
 std::vector<double> hidden_minimum(const std::function<double(double)>& f, double low, double high) {
   const double step = 1e-3 * (high - low), sign = f(high) > f(low) ? 1 : -1;
   const auto slope = [&](double t) { return sign * (f(t + step) - f(t - step)); };
@@ -112,7 +113,7 @@ std::vector<double> hidden_minimum(const std::function<double(double)>& f, doubl
   return {sign > 0 ? smallest_between(f, flattest, high) : smallest_between(f, low, flattest)};
 }
 
-// Every parameter where f has a local minimum; one is enough where it is constant.
+// All parameters where f has a local minimum. If f is constant, one of them.
 std::vector<double> minima(const std::function<double(double)>& f, const interval& over) {
   constexpr int n = 90;
   const double step = (over.high - over.low) / n;
@@ -143,8 +144,8 @@ std::vector<double> minima(const std::function<double(double)>& f, const interva
   return found;
 }
 
-// Near a crossing the distance grows with the step, near a touch with its square; but only one way where the
-// other curve ends there.
+// Near an intersection the distance grows linearly, near a contact quadratically. If the other curve ends
+// there, only on one side.
 bool is_abrupt(const std::function<double(double)>& f, double t, const interval& over) {
   const double step = 1e-3 * (over.high - over.low);
   const auto grows_at_once = [&](double by) {
@@ -190,7 +191,7 @@ shape shape_of(const geometry& of, bool to_centre) {
 
 std::vector<approach> approaches(const shape& a, const shape& b) {
   if (!a.member && !b.member) return {{between(a.core, b.core)}};
-  // Along an open curve there may be several, and each goes to one place of a closed one.
+  // Several minima along an open curve can correspond to one parameter of a closed curve.
   const bool is_open_curve = b.member && !b.over.is_periodic && !b.member(b.over.low).member;
   if (!a.member || (is_open_curve && a.over.is_periodic)) return approaches(b, a);
 
@@ -212,7 +213,7 @@ namespace {
 
 // --- Of all places ---
 
-// A shape by all its parameters at once, with samples of it.
+// A shape as a function of all its parameters, with samples.
 class sampled {
  public:
   explicit sampled(const shape& s) : shape_(s) {
@@ -252,8 +253,8 @@ class sampled {
   std::vector<sample> samples_;
 };
 
-// Walks down from the start, one parameter after the other and then on in the direction that this has led
-// (Hooke and Jeeves).
+// Pattern search by Hooke and Jeeves: changes one parameter after the other, and then continues in the
+// resulting direction.
 double lowest_around(const std::function<double(const std::vector<double>&)>& f, std::vector<double>& at,
                      const std::vector<interval>& over) {
   double least = f(at);
@@ -266,7 +267,7 @@ double lowest_around(const std::function<double(const std::vector<double>&)>& f,
     at = there;
     return true;
   };
-  constexpr int most_rounds = 100;  // along a valley it would go on by less and less
+  constexpr int most_rounds = 100;  // in a narrow valley, the steps get smaller and smaller
   for (double step = 0.02; step > 1e-14; step *= 0.5) {
     bool goes_on = true;
     for (int round = 0; goes_on && round < most_rounds; ++round) {
@@ -290,7 +291,7 @@ double lowest_around(const std::function<double(const std::vector<double>&)>& f,
   return least;
 }
 
-// Between the cores, and at which parameters of both.
+// The distance between the cores, and the parameters of both at the closest points.
 double least_distance(const sampled& a, const sampled& b, std::vector<double>* nearest_at = nullptr) {
   constexpr int most_starts = 12;
   std::vector<interval> over = a.over();
@@ -329,7 +330,7 @@ double least_distance(const sampled& a, const sampled& b, std::vector<double>* n
   return least;
 }
 
-// Of a place on the first core from the second one, at most.
+// The greatest distance of a point of the first core from the second.
 double greatest_distance(const sampled& a, const shape& b) {
   const element &core = b.core, &any = a.samples().front().there;
   const bool runs_along = any.kind == element::a_line && core.kind == element::a_line &&
@@ -354,7 +355,7 @@ double greatest_distance(const sampled& a, const shape& b) {
 double gap(const shape& a, const shape& b) {
   const sampled in_a(a), in_b(b);
   const double apart = least_distance(in_a, in_b) - a.radius - b.radius;
-  // Along a touch the distance hardly changes, so that its least place is only known roughly.
+  // Near a contact the distance hardly changes, so its minimum is inaccurate.
   if (apart > 0 && apart < 1e-2 && touch(a, b)) return 0;
   if (apart >= 0 || a.radius + b.radius == 0) return apart;
   double inside = 0;
@@ -367,8 +368,8 @@ namespace {
 
 // --- Where two touch ---
 
-// Which way a core goes on from a place: by its parameters, numerically, and by itself. The rulings of a cone
-// part only beyond their apex.
+// The tangents of a core at a point: numerical derivatives by its parameters, and the direction of a line or
+// plane. The generatrices of a cone only diverge beyond its apex.
 std::vector<vec> tangents(const sampled& of, const double* at) {
   std::vector<vec> found;
   std::vector<double> there(at, at + of.over().size());
@@ -398,7 +399,7 @@ vec normal_to(const std::vector<vec>& tangents) {
   return length(normal) > 1e-9 ? unit(normal) : vec{};
 }
 
-// How far the tangents of one stand off the surface that the other ones span.
+// The sine of the angle between the tangents of one and the tangent plane of the other.
 double lean(const std::vector<vec>& a, const std::vector<vec>& b) {
   if (a.size() != 2) return b.size() == 2 ? lean(b, a) : 0;
   const vec normal = normal_to(a);
@@ -407,7 +408,7 @@ double lean(const std::vector<vec>& a, const std::vector<vec>& b) {
   return most;
 }
 
-// What is left of the way between two cores that slide along themselves.
+// The offset between two cores, without its parts along lines and planes.
 vec across_slides(vec way, const element& a, const element& b) {
   std::vector<vec> slides;
   for (const element& e : {a, b}) {
@@ -423,7 +424,7 @@ vec across_slides(vec way, const element& a, const element& b) {
   return way;
 }
 
-// Solves a x = b for a positive definite a.
+// Solves a x = b for a positive definite matrix a.
 std::vector<double> solution(std::vector<std::vector<double>> a, std::vector<double> b) {
   const std::size_t n = b.size();
   for (std::size_t i = 0; i < n; ++i)
@@ -447,7 +448,7 @@ double square_sum(const std::vector<double>& v) {
   return sum;
 }
 
-// By Levenberg and Marquardt, from the start on.
+// A zero of f, by the Levenberg-Marquardt method.
 std::vector<double> zero_around(const function_of_many& f, std::vector<double> x) {
   std::vector<double> value = f(x);
   const std::size_t n = x.size();
@@ -483,7 +484,7 @@ std::vector<double> zero_around(const function_of_many& f, std::vector<double> x
   return x;
 }
 
-// Two cores with a common normal, along which the second one is so far from the first.
+// Searches for points with a common normal at a given distance.
 class contact_search {
  public:
   contact_search(const sampled& a, const sampled& b) : a_(a), b_(b), over_(a.over()) {
@@ -504,7 +505,7 @@ class contact_search {
   }
 
  private:
-  // Of the parameters on both, with the normal behind them.
+  // The residuals as a function of the parameters of both shapes and the normal.
   std::vector<double> errors_at(const std::vector<double>& x, double apart) const {
     const double* normal_at = x.data() + over_.size();
     const vec normal{normal_at[0], normal_at[1], normal_at[2]};
@@ -513,7 +514,7 @@ class contact_search {
     std::vector<double> errors{gap.x, gap.y, gap.z, dot(normal, normal) - 1};
     for (const vec& t : tangents(a_, x.data())) errors.push_back(dot(normal, t));
     for (const vec& t : tangents(b_, x.data() + a_.over().size())) errors.push_back(dot(normal, t));
-    errors.resize(8);  // at the apex of a cone there are fewer tangents
+    errors.resize(8);  // the apex of a cone has fewer tangents
     return errors;
   }
 
@@ -536,13 +537,13 @@ class contact_search {
   }
 
   bool is_contact(const std::vector<double>& x, double apart) const {
-    constexpr double beyond = 1e-5;  // an end, where it touches there
+    constexpr double beyond = 1e-5;  // tolerance for contacts at the end of a range
     const std::vector<double> errors = errors_at(x, apart);
     if (std::hypot(errors[0], errors[1], errors[2]) > 1e-7 || square_sum(errors) > 1e-10) return false;
     for (std::size_t i = 0; i < over_.size(); ++i)
       if (!over_[i].is_periodic && (x[i] < over_[i].low - beyond || x[i] > over_[i].high + beyond))
         return false;
-    // A cone ends at its apex.
+    // The distance also checks that the cone isn't continued beyond its apex.
     const double distance = between(a_.evaluate(x.data()), b_.evaluate(x.data() + a_.over().size()));
     return std::abs(distance - std::abs(apart)) < 1e-7;
   }
@@ -558,7 +559,7 @@ class contact_search {
 double gap_on_side(const shape& a, int side, const shape& b) {
   const sampled other(b);
   if (a.core.kind == element::a_plane) {
-    constexpr double back = 1e3;  // from where it meets nothing
+    constexpr double back = 1e3;  // a start without contact
     shape behind = a;
     behind.core.at = a.core.at - (side * back) * a.core.along;
     return least_distance(sampled(behind), other) - b.radius - back;

@@ -5,20 +5,20 @@
 
 #include "application/model.h"
 
-// Distances between geometries of any kind, by sampling and refining: slow, simple, and nothing like the
-// solver.
+// Distances between geometries of any kind, by sampling and refinement. Slow and simple, with methods that
+// the solver doesn't use.
 namespace in_memory {
 
-// A point, a half line from its point on, a line or a plane.
+// A point, a half line that starts at its point, a line or a plane.
 struct element {
   enum { a_point, a_half_line, a_line, a_plane } kind = a_point;
   vec at = {};
   vec along = {};
 };
 
-// An element, or a family of shapes over a parameter: a circle is a family of points, a cone a family of
-// lines, a surface a family of curves. A radius puts the boundary at a constant distance around it: a
-// sphere is a point with a radius.
+// An element, or a family of shapes with a parameter: a circle is a family of points, a cone a family of
+// lines, a surface a family of curves. With a radius, the boundary is at this distance around it: a sphere is
+// a point with a radius.
 struct shape {
   element core = {};
   double radius = 0.0;
@@ -27,28 +27,29 @@ struct shape {
 };
 shape shape_of(const geometry& of, bool to_centre = false);
 
-// Where the distance of two shapes, radii aside, is as small or as large as it gets. It is abrupt where
-// curves cross: the distance goes to 0 and doesn't stay near it, as it would where they touch.
+// A stationary distance between two shapes, without their radii. It is abrupt where curves intersect: then
+// the distance increases linearly around the minimum, and not quadratically as at a contact.
 struct approach {
   double distance = 0.0;
   bool is_abrupt = false;
 };
 std::vector<approach> approaches(const shape& a, const shape& b);
 
-// How far the boundaries are apart where they are nearest, wherever that is; 0 when they cut each other.
+// The smallest distance between the boundaries; 0 if they intersect.
 double gap(const shape& a, const shape& b);
 
-// The same with all of b in front of a plane, or outside of what is round, or where the normal of another
-// surface points; or with -1 behind or inside. It is below 0 by what isn't there.
+// The distance if b has to lie on one side as a whole: with 1 in front of a plane, outside of round geometry,
+// or where the normal of another surface points; with -1 behind or inside it. Negative by the depth of the
+// part on the other side.
 double gap_on_side(const shape& a, int side, const shape& b);
 
-// Whether the boundaries touch somewhere, whatever they do elsewhere. One of them is a surface.
+// Whether the boundaries touch somewhere, even if they intersect elsewhere. One of them is a surface.
 bool touch(const shape& a, const shape& b);
 
-// The distance from the point to the nearest place on the boundary.
+// The distance from the point to the closest point of the boundary.
 double distance_to(const shape& boundary, const vec& point);
 
-// Some points on the boundary, enough to tell the shape from others of its kind.
+// Some points of the boundary, enough to distinguish the shape from others of its kind.
 std::vector<vec> samples(const shape& boundary);
 
 }  // namespace in_memory

@@ -14,7 +14,7 @@ void geometry::move(const motion& by) {
     for (vec& each : as_spline->points) each = by(each);
 }
 
-// The algorithm of de Boor.
+// De Boor's algorithm.
 vec spline::at(double t) const {
   const auto n = static_cast<std::ptrdiff_t>(points.size()), p = std::ptrdiff_t{degree};
   const double low = knots[p], high = knots[n];

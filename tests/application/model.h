@@ -1,8 +1,9 @@
 #pragma once
 
-// The objects of the application in memory. The manager gets their addresses as application pointers.
+// The objects of the application in memory. Their addresses are the application pointers.
 //
-// They are plain data: tests set what application.h has no word for, and read what the manager has told.
+// They are plain data: tests set what application.h has no function for, and read what the manager has
+// reported.
 
 #include <functional>
 #include <optional>
@@ -20,7 +21,7 @@ struct surface_point {
   vec point, u, v, uu, uv, vv;
 };
 
-// Where a parameter runs, and where the shape has corners in it.
+// The range of a parameter, and the parameters of corners.
 struct interval {
   double low = 0.0;
   double high = 1.0;
@@ -35,52 +36,52 @@ struct geometry;
 using curve_function = std::function<curve_point(double t)>;
 using surface_function = std::function<surface_point(double u, double v)>;
 
-// A spline curve. Its points are control points; or it runs through them, when they have parameters.
+// A spline curve. With parameters, its points are interpolation points, otherwise control points.
 struct spline {
   int degree = 3;
   std::vector<vec> points = {};
-  std::vector<geometry*> nodes = {};  // the points, when they are geometry of the model
+  std::vector<geometry*> nodes = {};  // the points, if they are geometry of the model
   std::vector<double> parameters = {};
   std::vector<double> weights = {};
-  std::vector<double> knots = {};  // by default, one after the other between the ends
+  std::vector<double> knots = {};  // by default uniform, with the degree as multiplicity at the ends
   bool is_periodic = false;
   bool is_flexible = false;
 
-  vec at(double t) const;  // of control points
+  vec at(double t) const;  // for control points
 };
 
 inline curve_point along_x(double t) { return {{t, 0, 0}, {1, 0, 0}, {}}; }
 
 struct geometry {
   HXL3_g_type type = HXL3_POINT;
-  vec at = {};            // the point, the centre, or a point on it
-  vec along = {0, 0, 1};  // direction, axis or normal; for a sweep, where it is swept
-  vec major = {1, 0, 0};  // the ellipse's longer axis
-  double radius = 0.0;    // of a torus and an ellipse: the major one
+  vec at = {};            // the point, the centre, or a point of the geometry
+  vec along = {0, 0, 1};  // direction, axis or normal; of a sweep, the direction in which it is swept
+  vec major = {1, 0, 0};  // major axis of an ellipse
+  double radius = 0.0;    // of a torus or ellipse: the major radius
   double minor_radius = 0.0;
   double half_angle = 0.0;  // of a cone
 
-  // A curve, the profile of a sweep, or a surface, in coordinates that `placement` moves.
+  // A curve, the profile of a sweep, or a surface, before the motion `placement`.
   curve_function curve = {};
   surface_function surface = {};
-  std::optional<spline> as_spline = {};  // its control points, as the manager has them
-  bool has_new_shape = false;            // in the manager
+  std::optional<spline> as_spline = {};  // with the manager's control points
+  bool has_new_shape = false;            // reported by the manager, but not read yet
   interval u = {};
   interval v = {};
   motion placement = {};
-  std::optional<int> false_count = {};  // of corners, as answered by an application gone wrong
+  std::optional<int> false_count = {};  // an invalid number of corners, to return instead of the right one
 
   geometry* set = nullptr;
   std::vector<geometry*> members = {};  // of a set
   HXL3_dof freedoms = HXL3_DOF_ALL;     // of a set
-  vec at_in_set = {};                   // where it was when the set got its last member
+  vec at_in_set = {};                   // position when the set got its last member
   vec along_in_set = {};
   motion placement_in_set = {};
   bool is_fixed = false;
   bool is_moved_while_fixed = false;
 
-  // What the manager has told.
-  bool is_added = false;  // without a node, it was refused
+  // Reported by the manager.
+  bool is_added = false;  // with a null node: it was refused
   bool is_erased = false;
   HXL3_g_node* node = nullptr;
   HXL3_g_node_status status = HXL3_G_UNKNOWN;
@@ -94,7 +95,7 @@ struct geometry {
   surface_point evaluate(double s, double t) const;
 };
 
-// How a dimension meets one of its geometries.
+// One end of a dimension.
 struct dimension_end {
   geometry* on = nullptr;
   HXL3_help_points meets = HXL3_DIM_TO_BOUNDARY;
@@ -102,7 +103,7 @@ struct dimension_end {
   vec point = {};  // the help point
   double u = 0.0;  // its parameters, on a curve or surface
   double v = 0.0;
-  bool is_given = false;  // by the test: it may be farther than the nearest place
+  bool is_given = false;  // specified by the test: it needn't be the closest point
 };
 
 struct variable;
@@ -114,14 +115,14 @@ struct dimension {
   dimension_end second;
   geometry* mirror = nullptr;                 // of a symmetry
   geometry* hinge = nullptr;                  // of an angle
-  std::array<parameter*, 2> parameters = {};  // that are equal
+  std::array<parameter*, 2> parameters = {};  // of an equal-parameter constraint
   double value = 0.0;
   variable* driven_by = nullptr;
   HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED;
   HXL3_surface_orientation orientation = HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
   HXL3_d_rigidity rigidity = HXL3_DIMENSION_NON_RIGID;
 
-  // What the manager has told. A radius has an r_node, everything else a node.
+  // Reported by the manager. A radius has an r_node, all others a node.
   bool is_added = false;
   bool is_erased = false;
   HXL3_d_node* node = nullptr;
@@ -130,12 +131,13 @@ struct dimension {
 
   dimension_end& end(const void* geometry) { return geometry == second.on ? second : first; }
 
-  // Said behind a dimension as it is made: app.distance(p, ball, 2)->to_boundary()
+  // Details of a dimension, for calls like app.distance(p, ball, 2)->to_boundary()
   dimension* to_boundary() { return meeting(HXL3_DIM_TO_BOUNDARY); }
   dimension* to_centre() { return meeting(HXL3_DIM_TO_CENTRE); }
-  dimension* to_point(const geometry* on, const vec& point);  // measured at the point of this geometry
+  dimension* to_point(const geometry* on, const vec& point);  // with a help point on this geometry
   dimension* to_parameter(const geometry* on, double u, double v = 0.0);
-  dimension* on_side(const geometry* of, HXL3_half_space side);  // it ends on this side of it
+  // with the other end on this side of the geometry
+  dimension* on_side(const geometry* of, HXL3_half_space side);
   dimension* aligned(HXL3_alignment how = HXL3_ALIGNMENT_ALIGN);
   dimension* oriented(HXL3_surface_orientation how);
   dimension* about(geometry* axis);
@@ -146,7 +148,7 @@ struct dimension {
 
 struct variable {
   double value = 0.0;
-  dimension* of = nullptr;  // stands for the value of this dimension
+  dimension* of = nullptr;  // the variable is the value of this dimension
 
   bool is_added = false;
   bool is_erased = false;
@@ -159,8 +161,8 @@ struct term {
   variable* of = nullptr;
 };
 
-// The sum of the terms and the constant is 0; or the residual is, which knows the variables in the order of
-// the terms.
+// Either the sum of the terms and the constant is 0, or the residual. It takes the values of the variables in
+// the order of the terms.
 struct equation {
   std::vector<term> terms = {};
   double constant = 0.0;
@@ -173,7 +175,7 @@ struct equation {
   HXL3_d_node_status status = HXL3_D_UNKNOWN;
 };
 
-// The place where a dimension meets a curve or surface, as an object of its own.
+// The parameters of a dimension's help point on a curve or surface.
 struct parameter {
   geometry* on = nullptr;
   dimension* of = nullptr;

@@ -1,6 +1,6 @@
 #pragma once
 
-// The application's own mathematics: nothing here comes from the solver.
+// The application's own vectors and motions, independent of the solver.
 
 #include <array>
 #include <cmath>
@@ -24,7 +24,7 @@ inline vec cross(const vec& a, const vec& b) {
 inline double length(const vec& a) { return std::hypot(a.x, a.y, a.z); }
 inline vec unit(const vec& a) { return (1.0 / length(a)) * a; }
 
-// Some direction across this one.
+// A vector perpendicular to a.
 inline vec across(const vec& a) {
   return unit(cross(a, std::abs(a.x) < 0.6 * length(a) ? vec{1, 0, 0} : vec{0, 1, 0}));
 }

@@ -1331,7 +1331,7 @@ TEST(drag, leads_variables_back_with_the_hand) {
   app.parallel(fixed, wire);
   app.distance(fixed, wire, 3);
   app.coincident(wire, other);
-  app.linear({{1, app.value_of(app.distance(bead, other, 5))}, {-2, app.number(2.5)}});
+  app.linear({{1, app.value_of(app.distance(bead, other, 5))}, {-2, app.free_variable(2.5)}});
   app.evaluate();
   for (const double way : {0.1, 0.1, -0.1, -0.1}) {
     EXPECT_TRUE(app.drag({bead}, motion::translation(way * x)));

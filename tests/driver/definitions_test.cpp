@@ -623,7 +623,7 @@ TEST(constraint_balance, counts_numbers_too) {
   application app;
   auto *a = app.sphere({}, 1), *b = app.sphere({5, 0, 0}, 2);
   app.equal_radius(a, b);
-  auto *apart = app.value_of(app.distance(a, b, 5)), *free = app.number(3);
+  auto *apart = app.value_of(app.distance(a, b, 5)), *free = app.free_variable(3);
   app.linear({{1, apart}, {-1, free}}, -2);
   const balance found(app);
   EXPECT_EQ(found.freedoms, 4 + 4 + 1 + 1);

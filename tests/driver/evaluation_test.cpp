@@ -246,7 +246,7 @@ TEST(evaluation, leaves_a_fixed_parameter_where_it_is) {
 // A square can't be negative. The width that its root was to be found from has a value of its own.
 TEST(evaluation, keeps_variables_from_which_others_cannot_be_determined) {
   application app;
-  auto *length = app.number(1), *width = app.number(1), *root = app.number(1);
+  auto *length = app.free_variable(1), *width = app.free_variable(1), *root = app.free_variable(1);
   app.linear({{1, length}}, -4);
   app.linear({{1, length}, {-2, width}});
   auto* square = app.residual({width, root}, [](const auto& x) { return x[1] * x[1] + x[0]; });

@@ -143,7 +143,7 @@ TEST(add_vd, refuses_a_constraint_without_a_value) {
 
 TEST(add_v_to_e, takes_a_term_out_again_when_it_is_there) {
   application app;
-  auto* x = app.number(1);
+  auto* x = app.free_variable(1);
   auto* sum = app.linear({{1, x}});
   auto* product = app.residual({}, [](const auto&) { return 0.0; });
   HXL3_dimension_system* system = app.system();

@@ -66,7 +66,7 @@ TEST_F(outward_evaluation, moves_only_geometry_that_depends_on_a_changed_value) 
 
 TEST_F(outward_evaluation, keeps_its_plan_beside_unconstrained_geometry_and_variables) {
   geometry* apart = app.point({90, 0, 0});
-  app.number(3);
+  app.free_variable(3);
   for (const double value : {41, 42, 43}) {
     height->value = value;
     app.evaluate();
@@ -76,7 +76,7 @@ TEST_F(outward_evaluation, keeps_its_plan_beside_unconstrained_geometry_and_vari
 }
 
 TEST_F(outward_evaluation, is_driven_by_variables_that_equations_determine) {
-  in_memory::variable *number = app.number(1), *driven = app.value_of(height);
+  in_memory::variable *number = app.free_variable(1), *driven = app.value_of(height);
   auto* told = app.linear({{1, number}}, -7);
   app.linear({{1, driven}, {-6, number}});
   for (const double value : {7, 8}) {

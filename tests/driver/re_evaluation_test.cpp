@@ -1193,7 +1193,7 @@ TEST(re_evaluation, follows_values_beside_an_equation_without_its_variable) {
   application app;
   auto *end = app.point({}), *unrelated = app.point(7 * x);
   auto* length = app.distance(end, app.point(x), 1);
-  auto* lost = app.number(1);
+  auto* lost = app.free_variable(1);
   app.linear({{1, lost}}, -4);
   app.erase(lost);
   app.evaluate();
@@ -1239,7 +1239,7 @@ TEST(re_evaluation, reports_that_fixed_geometry_cannot_follow_a_variable) {
 
 TEST(re_evaluation, reports_failing_constraints_beside_equations_without_a_solution) {
   application app;
-  auto *a = app.number(1), *b = app.number(2);
+  auto *a = app.free_variable(1), *b = app.free_variable(2);
   app.linear({{1, a}}, -3);
   app.residual({a, b}, [](const auto& v) { return v[0] * v[0] + v[1] * v[1] - 4; });
   auto* radius = app.radius(app.torus({}, z, 4, 1), 4);

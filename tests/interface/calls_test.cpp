@@ -1,4 +1,4 @@
-// Sessions of calls, as a caller makes them.
+// Sequences of calls, as an application makes them.
 
 #include <gtest/gtest.h>
 
@@ -11,7 +11,7 @@
 
 namespace {
 
-TEST(listing, counts_all_and_writes_what_fits) {
+TEST(listing, counts_all_nodes_and_writes_those_that_fit) {
   application app;
   auto *a = app.point({0, 0, 0}), *b = app.circle({1, 0, 0}, {0, 0, 1}, 1);
   auto* body = app.set({a});
@@ -63,7 +63,7 @@ TEST(listing, counts_all_and_writes_what_fits) {
   EXPECT_EQ(HXL3_application_pointer(system, sum->node), sum);
 }
 
-TEST(listing, leads_from_curves_to_the_places_on_them_and_back) {
+TEST(listing, finds_parameter_nodes_of_curves_and_their_dimensions) {
   application app;
   auto* curve = app.curve(in_memory::along_x);
   auto *above = app.distance(app.point({0, 1, 0}), curve, 1)->to_parameter(curve, 0.25),
@@ -94,7 +94,7 @@ TEST(listing, leads_from_curves_to_the_places_on_them_and_back) {
   EXPECT_EQ(HXL3_list_p_nodes(system, 0, nullptr, nullptr), 1);
 }
 
-TEST(calls, with_null_handles_answer_neutrally) {
+TEST(calls, ignore_null_handles) {
   application app;
   app.distance(app.point({0, 0, 0}), app.point({1, 0, 0}), 1);
   HXL3_dimension_system* system = app.system();
@@ -124,7 +124,7 @@ TEST(calls, with_null_handles_answer_neutrally) {
   EXPECT_EQ(HXL3_list_d_nodes(system, 0, nullptr, nullptr), 1);
 }
 
-TEST(equations, hold_until_they_are_erased_with_the_constant_that_the_call_gives) {
+TEST(equations, with_a_given_constant_are_satisfied_until_erased) {
   application app;
   auto *wall = app.fixed(app.point({})), *lamp = app.point({5, 0, 0});
   auto* reach = app.value_of(app.distance(wall, lamp, 5));
@@ -141,7 +141,7 @@ TEST(equations, hold_until_they_are_erased_with_the_constant_that_the_call_gives
   EXPECT_EQ(HXL3_list_e_nodes(system, 0, nullptr, nullptr), 0);
 }
 
-TEST(places_on_surfaces_and_splines, are_told_by_their_parameters) {
+TEST(places_on_surfaces_and_splines, are_reported_by_parameters) {
   application app;
   const auto level = [](double u, double v) {
     return in_memory::surface_point{{u, v, 0}, {1, 0, 0}, {0, 1, 0}, {}, {}, {}};
@@ -160,8 +160,8 @@ TEST(places_on_surfaces_and_splines, are_told_by_their_parameters) {
   EXPECT_EQ(high, 5);
 }
 
-// They do what the newer ones do.
-TEST(older_calls, leave_nothing_to_undo) {
+// They have the same results as the newer functions.
+TEST(older_calls, cannot_be_undone) {
   const vec x{1, 0, 0}, y{0, 1, 0};
   for (const int form : {0, 1, 2})
     for (const HXL3_undo_mode mode : {HXL3_UNDO_TO_PREVIOUS, HXL3_UNDO_TO_INITIAL}) {
@@ -193,19 +193,19 @@ TEST(older_calls, leave_nothing_to_undo) {
     }
 }
 
-TEST(older_calls, go_on_from_where_all_is) {
+TEST(older_calls, start_from_the_present_positions) {
   application app;
   auto *wall = app.fixed(app.point({})), *lamp = app.point({5, 0, 0});
   auto* reach = app.distance(wall, lamp, 3);
   app.evaluate();
   app.drag({lamp}, motion::translation({-6, 0, 0}));
   reach->value = 4;
-  HXL3_reset(app.system());  // so it places all anew
+  HXL3_reset(app.system());  // so that everything is solved again
   HXL3_old_re_evaluate(app.system(), false);
   EXPECT_LT(length(lamp->at - vec{-4, 0, 0}), 1e-9);
 }
 
-TEST(calls, that_add_nothing_say_why_in_the_journal) {
+TEST(calls, that_refuse_an_object_write_the_reason_to_the_journal) {
   const std::string path = testing::TempDir() + "refusals";
   const auto count = [&path] {
     std::ifstream file(path);
@@ -231,10 +231,10 @@ TEST(calls, refuse_objects_without_a_pointer) {
   application app;
   auto *ball = app.sphere({0, 0, 0}, 1), *other = app.sphere({5, 0, 0}, 1);
   auto *gap = app.distance(ball, other, 3), *size = app.radius(ball, 1);
-  auto* number = app.number(7);
+  auto* number = app.free_variable(7);
   auto* sum = app.linear({{1, number}}, -1);
   HXL3_dimension_system* system = app.system();
-  EXPECT_EQ(HXL3_enquire_value(system, number->node), 7);  // before anything was evaluated
+  EXPECT_EQ(HXL3_enquire_value(system, number->node), 7);  // before the first evaluation
   EXPECT_EQ(HXL3_add_v(system, nullptr), nullptr);
   EXPECT_EQ(HXL3_add_vd(system, nullptr, gap->node), nullptr);
   EXPECT_EQ(HXL3_add_vr(system, nullptr, size->r_node), nullptr);
@@ -250,7 +250,7 @@ TEST(calls, refuse_objects_without_a_pointer) {
   EXPECT_EQ(HXL3_add_dp(system, nullptr, place, place), nullptr);
 }
 
-TEST(calls, ask_for_freedoms_without_room_for_them) {
+TEST(calls, accept_null_outputs_for_freedoms) {
   application app;
   EXPECT_EQ(HXL3_underdefined_dof(app.system(), nullptr, nullptr),
             HXL3_underdefined_dof(app.system(), nullptr, std::make_unique<HXL3_freedoms>().get()));
@@ -269,8 +269,8 @@ TEST(calls, refuse_geometry_of_another_system) {
   EXPECT_EQ(HXL3_check(app.system(), &dimension, mine, foreign), HXL3_CHECK_UNKNOWN);
 }
 
-// The application is asked for a curve in the middle of a call, and uses another system to answer.
-TEST(calls, from_a_callback_go_to_another_system) {
+// While the application evaluates a curve for one system, it uses another system.
+TEST(calls, from_a_callback_can_use_another_system) {
   application inner(1e-4, 10);
   auto* anchor = inner.fixed(inner.point({0, 0, 7}));
   int asked = 0;
@@ -291,7 +291,7 @@ TEST(calls, from_a_callback_go_to_another_system) {
   EXPECT_EQ(linear, 1e-8);
 }
 
-TEST(calls, take_a_whole_model_through_its_life) {
+TEST(calls, build_evaluate_and_erase_a_model) {
   const auto parabola = [](double t) {
     return in_memory::curve_point{{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}};
   };
@@ -334,9 +334,10 @@ TEST(calls, take_a_whole_model_through_its_life) {
 
 // --- The journal of a session ---
 
-// Three points, held by three fixed ones; or each by two of these and by the two others: then none can be
-// placed before the others. Without propagation nothing is placed outwards.
-TEST(a_profiler, hears_how_geometry_was_placed) {
+// Three points at distances from three fixed points, or each from two fixed points and from the two other
+// points. In the second case they can only be solved simultaneously. Without propagation, nothing is placed
+// outwards.
+TEST(a_profiler, receives_statistics) {
   static int placed, with_set, in_groups, groups, largest;
   for (const bool is_braced : {false, true})
     for (const auto mode : {HXL3_EVALUATE_STANDARD, HXL3_EVALUATE_NO_PROPAGATION}) {
@@ -366,7 +367,7 @@ TEST(a_profiler, hears_how_geometry_was_placed) {
     }
 }
 
-TEST(a_profiler, hears_of_each_step_of_a_drag) {
+TEST(a_profiler, receives_statistics_of_each_step_of_a_drag) {
   static int reports;
   application app;
   auto* point = app.point({3, 0, 0});
@@ -377,7 +378,7 @@ TEST(a_profiler, hears_of_each_step_of_a_drag) {
   EXPECT_EQ(reports, 3);
 }
 
-TEST(a_profiler, hears_how_long_each_stage_took) {
+TEST(a_profiler, receives_the_duration_of_each_stage) {
   static int now;
   static std::string stages, last_stage;
   application app;
@@ -406,10 +407,10 @@ TEST(a_profiler, hears_how_long_each_stage_took) {
   EXPECT_EQ(last_stage, "");
 }
 
-TEST(journal_of_a_session, has_every_call_with_its_callbacks) {
+TEST(journal_of_a_session, contains_each_call_with_its_callbacks) {
   const std::string path = "session.jou";
   {
-    application app(0x1p-20, 1024);  // whose quotient is exact
+    application app(0x1p-20, 1024);  // their quotient is exact
     HXL3_dimension_system* system = app.system();
     ASSERT_TRUE(HXL3_journal2(system, path.c_str()));
     in_memory::geometry ball{.type = HXL3_SPHERE, .radius = 2};
@@ -453,7 +454,7 @@ TEST(journal_of_a_session, has_every_call_with_its_callbacks) {
   std::filesystem::remove(path);
 }
 
-TEST(journal_of_a_session, shows_what_is_read_and_where_a_drag_goes) {
+TEST(journal_of_a_session, shows_splines_and_the_target_of_a_drag) {
   const std::string path = "drag.jou";
   {
     application app;

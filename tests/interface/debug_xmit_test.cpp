@@ -38,7 +38,7 @@ struct record {
     const std::vector<double> v = numbers(field);
     return {v.at(0), v.at(1), v.at(2)};
   }
-  // The lines behind a name, up to a blank one.
+  // The values after a name, up to an empty line.
   std::vector<double> list(const std::string& title) const {
     std::vector<double> values;
     auto line = std::ranges::find(lines, title + ' ');
@@ -64,7 +64,7 @@ std::vector<record> read(const std::string& path) {
   return records;
 }
 
-// Builds the model of a file again, in the order in which it was made.
+// Rebuilds the model of a file, in the order in which it was created.
 class model_of_file {
  public:
   model_of_file(application& app, const std::vector<record>& records) : app_(app) {
@@ -159,7 +159,7 @@ class model_of_file {
   std::map<int, in_memory::dimension*> dimensions_;
 };
 
-// A door in its frame, a ball at its handle, and a cord.
+// A door with its frame, a sphere as its handle, and a spline curve.
 struct door {
   application app;
   geometry* wall = app.fixed(app.plane({0, 0, 0}, {0, 1, 0}));
@@ -186,7 +186,7 @@ struct door {
   }
 };
 
-TEST(debug_xmit, lets_the_model_be_built_again) {
+TEST(debug_xmit, contains_the_whole_model) {
   const std::string path = path_of_test();
   door original;
   ASSERT_TRUE(HXL3_debug_xmit(original.app.system(), path.c_str(), 5));
@@ -198,7 +198,7 @@ TEST(debug_xmit, lets_the_model_be_built_again) {
   EXPECT_TRUE(original.app.satisfied());
   EXPECT_TRUE(again.satisfied());
 
-  // The file names each geometry by the pointer that its application knows it by.
+  // The file identifies each geometry by its application pointer.
   for (const record& each : records) {
     if (!each.has("FDEBUG_CREATION_NUMBER") || each.name == "SET") continue;
     void* pointer = nullptr;
@@ -212,7 +212,7 @@ TEST(debug_xmit, lets_the_model_be_built_again) {
   std::filesystem::remove(path);
 }
 
-// The geometry that isn't in the door, and samples of what only the application knows.
+// Ellipses, sweeps and other geometry that the door doesn't have.
 TEST(debug_xmit, samples_curves_and_surfaces) {
   const std::string path = path_of_test();
   application app;
@@ -238,7 +238,7 @@ TEST(debug_xmit, samples_curves_and_surfaces) {
   });
   EXPECT_EQ(of_curve.number("NO OF DISCONS"), 1);
   EXPECT_EQ(of_curve.number("NO OF HELP PARAMS"), 1);
-  EXPECT_EQ(of_curve.number("NO OF POINTS"), 4) << "the one at the corner is told apart";
+  EXPECT_EQ(of_curve.number("NO OF POINTS"), 4) << "the sample at the corner is written separately";
   EXPECT_EQ(by_name.at("DEBUG_PSURF").number("NO OF POINTS"), 25);
   EXPECT_EQ(by_name.at("TORUS").number("FMINOR_RADIUS"), 1);
   EXPECT_EQ(by_name.at("ELLIPSE").number("FMAJOR_RADIUS"), 3);
@@ -247,8 +247,8 @@ TEST(debug_xmit, samples_curves_and_surfaces) {
   std::filesystem::remove(path);
 }
 
-// Also that it was left open, but not where directions have no sense to each other.
-TEST(debug_xmit, tells_the_sense_of_directions) {
+// Also an unspecified alignment, but none for directions that aren't parallel.
+TEST(debug_xmit, contains_alignments) {
   const std::string path = path_of_test();
   application app;
   auto *floor = app.plane({}, {0, 0, 1}), *ceiling = app.plane({0, 0, 3}, {0, 0, 1});
@@ -265,7 +265,7 @@ TEST(debug_xmit, tells_the_sense_of_directions) {
   std::filesystem::remove(path);
 }
 
-TEST(debug_xmit, names_ends_and_driven_values_as_the_application_does) {
+TEST(debug_xmit, lists_ends_in_the_order_of_the_application) {
   const std::string path = path_of_test();
   application app;
   auto *older = app.point({}), *later = app.plane({0, 0, 3}, {0, 0, 1});
@@ -285,13 +285,12 @@ TEST(debug_xmit, names_ends_and_driven_values_as_the_application_does) {
           {each.reference("FEND_1 TAG"), each.reference("FEND_2 TAG"), each.reference("FHALF_SPACE")});
   }
   const int point = tag_of("VERTEX"), plane = tag_of("WORK_PLANE");
-  EXPECT_EQ(ends, (std::vector<std::vector<int>>{{plane, point, 0}, {point, plane, 4}}))
-      << "the last one first";
+  EXPECT_EQ(ends, (std::vector<std::vector<int>>{{plane, point, 0}, {point, plane, 4}})) << "newest first";
   EXPECT_EQ(values, (std::vector<double>{3, 7}));
   std::filesystem::remove(path);
 }
 
-TEST(debug_xmit, that_fails_loses_nothing) {
+TEST(debug_xmit, keeps_the_old_file_if_it_fails) {
   const std::string path = path_of_test();
   application app;
   app.point({1, 2, 3});
@@ -304,7 +303,7 @@ TEST(debug_xmit, that_fails_loses_nothing) {
   EXPECT_TRUE(HXL3_debug_xmit(app.system(), path.c_str(), 0));
   const auto size = std::filesystem::file_size(path);
   EXPECT_TRUE(HXL3_debug_xmit(app.system(), path.c_str(), -1));
-  EXPECT_EQ(std::filesystem::file_size(path), size) << "the second takes the place of the first";
+  EXPECT_EQ(std::filesystem::file_size(path), size) << "the second file replaces the first";
   std::filesystem::remove(path);
 }
 

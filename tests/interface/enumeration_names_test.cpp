@@ -4,7 +4,7 @@
 
 namespace {
 
-TEST(enumeration_names, are_those_of_the_values) {
+TEST(enumeration_names, are_those_of_the_enumerators) {
   EXPECT_STREQ(HXL3_name_of(HXL3_POINT), "HXL3_POINT");
   EXPECT_STREQ(HXL3_name_of(HXL3_SYMMETRIC), "HXL3_SYMMETRIC");
   EXPECT_STREQ(HXL3_name_of(HXL3__M_AND_E_FAILED), "HXL3__M_AND_E_FAILED");

@@ -10,7 +10,7 @@ namespace {
 
 using journal = journalling_system;
 
-TEST_F(journal, writes_each_call_before_and_after_and_what_it_calls_between) {
+TEST_F(journal, writes_arguments_results_and_nested_calls) {
   double answer = 0;
   HXL3_journalled(
       "outer", nullptr,
@@ -27,7 +27,7 @@ TEST_F(journal, writes_each_call_before_and_after_and_what_it_calls_between) {
             "# outer ( 3 NULL ) : TRUE\n");
 }
 
-TEST_F(journal, writes_values_in_their_own_form) {
+TEST_F(journal, formats_values_by_type) {
   double vector[3] = {1, 2.5, -1e+20};
   const double unit[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
   {
@@ -48,7 +48,7 @@ TEST_F(journal, writes_values_in_their_own_form) {
             "# f ( )\n");
 }
 
-TEST_F(journal, writes_the_fields_of_a_spline_that_are_given) {
+TEST_F(journal, writes_only_the_given_fields_of_a_spline) {
   double points[9] = {0, 0, 0, 1, 0, 0, 2, 1, 0};
   double parameters[4] = {0, 1, 2, 3};
   HXL3_bs_data spline;

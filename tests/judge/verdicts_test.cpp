@@ -1392,7 +1392,7 @@ TEST(conflict, is_found_where_there_was_a_number_once) {
   app.distance(ball, p, 1);
   app.concentric(ball, p);
   auto* unrelated = app.distance(p, app.line({2.8, 1, 2}, y), 0.2);
-  app.erase(app.number(1));
+  app.erase(app.free_variable(1));
   app.evaluate();
   EXPECT_TRUE(is_blamed(app.status(far_off)));
   EXPECT_TRUE(app.satisfied(unrelated));

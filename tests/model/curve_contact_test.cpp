@@ -11,7 +11,7 @@ class curve_contact : public dimension_fixture {};
 in_memory::curve_point parabola(double t) { return {{t, t * t, 0}, {1, 2 * t, 0}, {0, 2, 0}}; }
 in_memory::curve_point lifted_parabola(double t) { return {{-t, 0, t * t}, {-1, 0, 2 * t}, {0, 0, 2}}; }
 
-TEST_F(curve_contact, is_where_curves_run_the_same_way) {
+TEST_F(curve_contact, has_a_common_tangent) {
   auto* curve = app.curve(parabola, {-3, 3});
   const struct {
     const char* description;

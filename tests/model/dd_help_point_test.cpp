@@ -28,7 +28,7 @@ class dd_help_point : public testing::Test, protected current_system {
   formula_surface square{plane_z0, {0, 1, false}, {0, 1, false}};
 };
 
-TEST_F(dd_help_point, exists_where_a_dimension_can_end_anywhere_on_the_geometry) {
+TEST_F(dd_help_point, exists_for_geometry_but_not_for_rigid_sets) {
   EXPECT_TRUE(HXL3_make_dd_help_point(ring));
   EXPECT_TRUE(HXL3_make_dd_help_point(cylinder(2)));
   EXPECT_FALSE(HXL3_make_dd_help_point(HXL3_geometry(HXL3_g_node_type::set, {})));
@@ -44,7 +44,8 @@ TEST_F(dd_help_point, returns_to_its_base) {
   EXPECT_TRUE(place.has_moved());
 
   place.undo();
-  EXPECT_NEAR(place.parameter(), -1, 1e-14);  // from a base that had been agreed after the move, that is 1
+  // the base is that before the motion; after it, the result would be 1
+  EXPECT_NEAR(place.parameter(), -1, 1e-14);
   place.reset();
   EXPECT_EQ(place.parameter(), 1);
   EXPECT_FALSE(place.has_moved());
@@ -55,7 +56,7 @@ TEST_F(dd_help_point, returns_to_its_base) {
   EXPECT_NEAR(place.parameter(), 2, 1e-14);
 }
 
-TEST_F(dd_help_point, takes_a_point_of_moved_geometry_back_to_where_the_step_began) {
+TEST_F(dd_help_point, returns_to_the_start_of_the_step_with_its_geometry) {
   HXL3_geometry pipe = cylinder(2);
   HXL3_dd_help_point place(pipe);
   place.set_base_point({2, 0, 0});
@@ -66,7 +67,7 @@ TEST_F(dd_help_point, takes_a_point_of_moved_geometry_back_to_where_the_step_beg
   EXPECT_TRUE(coincident(place.position(), {5, 2, 0}));
 }
 
-TEST_F(dd_help_point, rides_on_a_circle_at_the_angle_of_the_point_that_it_was_told) {
+TEST_F(dd_help_point, keeps_its_angle_on_a_moved_circle) {
   HXL3_geometry circle(HXL3_g_node_type::circle, HXL3_geometry_data({{0, 0, 0}, HXL3_dir_3d::z_axis()}, 2));
   HXL3_dd_help_point place(circle);
   place.set_base_point({3, 3, 5});
@@ -79,7 +80,7 @@ TEST_F(dd_help_point, rides_on_a_circle_at_the_angle_of_the_point_that_it_was_to
   EXPECT_TRUE(coincident(place.position(), {7, 0, 0}));
 }
 
-TEST_F(dd_help_point, starts_at_the_same_point_of_a_circle_wherever_that_starts_its_angles) {
+TEST_F(dd_help_point, does_not_depend_on_the_reference_direction_of_a_circle) {
   HXL3_geometry_data data({{0, 0, 0}, HXL3_dir_3d::z_axis()}, 2);
   const HXL3_geometry circle(HXL3_g_node_type::circle, data);
   data.reference = -data.reference;
@@ -91,8 +92,8 @@ TEST_F(dd_help_point, starts_at_the_same_point_of_a_circle_wherever_that_starts_
   EXPECT_TRUE(coincident(place.position(), {0, 2, 0}));
 }
 
-// All v are one point where u is 0.
-TEST_F(dd_help_point, has_moved_on_a_surface_when_its_parameters_have) {
+// At the pole u = 0, all v are the same point.
+TEST_F(dd_help_point, has_moved_on_a_surface_if_its_parameters_have_changed) {
   const formula_surface disc(
       [](double u, double v) {
         const HXL3_vec_3d out{std::cos(v), std::sin(v), 0}, along{-std::sin(v), std::cos(v), 0};
@@ -106,7 +107,7 @@ TEST_F(dd_help_point, has_moved_on_a_surface_when_its_parameters_have) {
   EXPECT_TRUE(place.has_moved());
 }
 
-TEST_F(dd_help_point, keeps_parameters_that_are_determined_elsewhere) {
+TEST_F(dd_help_point, keeps_fixed_parameters) {
   HXL3_dd_help_point place(square);
   place.set_base_uv_parameters(0.25, 0.5);
   place.is_fixed = true;

@@ -16,7 +16,7 @@ class dimension_data : public dimension_fixture {
   }
 };
 
-TEST_F(dimension_data, asks_where_it_ends_on_curved_geometry_only) {
+TEST_F(dimension_data, queries_help_points_only_on_curved_geometry) {
   auto* ball = app.sphere({5, 0, 0}, 2);
   auto* distance = app.distance(app.point({0, 0, 0}), ball, -3);
   EXPECT_EQ(joined(*this, distance->to_centre()).data.n_help_points(), 0);
@@ -32,7 +32,7 @@ TEST_F(dimension_data, asks_where_it_ends_on_curved_geometry_only) {
   EXPECT_TRUE(coincident(d.data.help_point_position(d.g2), {3, 0, 0}));
 }
 
-TEST_F(dimension_data, tells_the_application_what_has_moved) {
+TEST_F(dimension_data, reports_moved_help_points) {
   auto* ball = app.sphere({5, 0, 0}, 2);
   auto* distance = app.distance(app.point({0, 0, 0}), ball, 3)->to_point(ball, {3, 0, 0});
   joined d(*this, distance);
@@ -40,13 +40,13 @@ TEST_F(dimension_data, tells_the_application_what_has_moved) {
   d.data.output_help_points();
   EXPECT_EQ(distance->second.point.y, 2);
 
-  distance->second.point = {5, 0, 2};  // without a further move, the application isn't told again
+  distance->second.point = {5, 0, 2};  // without another motion, nothing is reported
   d.data.reset_help_point_for(d.g2);
   d.data.output_help_points();
   EXPECT_EQ(distance->second.point.z, 2);
 }
 
-TEST_F(dimension_data, keeps_its_place_on_what_has_moved) {
+TEST_F(dimension_data, keeps_its_help_point_on_moved_geometry) {
   for (auto* round : {app.sphere({0, 0, 0}, 2), app.circle({0, 0, 0}, {0, 0, 1}, 2)}) {
     joined d(*this, app.distance(round, app.point({9, 0, 0}), 7)->to_point(round, {2, 0, 0}));
     d.g1.apply_current(HXL3_transform_3d::translation_by({20, 3, 0}));
@@ -60,7 +60,7 @@ TEST_F(dimension_data, keeps_its_place_on_what_has_moved) {
   }
 }
 
-TEST_F(dimension_data, ends_at_the_boundary_where_it_was_made_so) {
+TEST_F(dimension_data, ends_at_the_boundary_if_requested) {
   const HXL3_geometry& ball = known(app.sphere({5, 0, 0}, 2));
   const HXL3_geometry& point = known(app.point({0, 0, 0}));
   HXL3_dimension_data to_centre(nullptr, HXL3_int_dim_tv(HXL3_DISTANCE, 1), nullptr, &point, &ball);

@@ -10,7 +10,7 @@ namespace {
 
 class dimension_help_points : public dimension_fixture {};
 
-TEST_F(dimension_help_points, stays_on_the_side_of_round_geometry_that_it_started_on) {
+TEST_F(dimension_help_points, stay_on_their_side_of_round_geometry) {
   auto* ball = app.sphere({0, 0, 0}, 2);
   const struct {
     const char* description;
@@ -42,7 +42,7 @@ TEST_F(dimension_help_points, stays_on_the_side_of_round_geometry_that_it_starte
   }
 }
 
-TEST_F(dimension_help_points, go_on_with_their_geometry_from_step_to_step) {
+TEST_F(dimension_help_points, move_with_their_geometry_in_each_step) {
   auto* ball = app.sphere({0, 0, 0}, 2);
   auto* distance = app.distance(ball, app.point({0, 5, 0}), 3)->to_point(ball, {0, 2, 0});
   joined d(*this, distance);
@@ -77,7 +77,7 @@ TEST_F(dimension_help_points, go_on_with_their_geometry_from_step_to_step) {
   }
 }
 
-TEST_F(dimension_help_points, carries_a_help_point_along_where_no_better_one_is_found) {
+TEST_F(dimension_help_points, move_with_the_geometry_if_the_search_fails) {
   auto* ball = app.sphere({0, 0, 0}, 2);
   joined d(*this, app.distance(ball, app.point({5, 0, 0}), 3)->to_point(ball, {2, 0, 0}));
   d.g1.apply_current(HXL3_transform_3d::translation_by({4, 7, 0}));
@@ -88,7 +88,7 @@ TEST_F(dimension_help_points, carries_a_help_point_along_where_no_better_one_is_
   EXPECT_TRUE(coincident(place2.point(), {5, 7, 0}));
 }
 
-TEST_F(dimension_help_points, measures_centres_where_radii_are_in_the_value) {
+TEST_F(dimension_help_points, are_ignored_for_distances_between_centres) {
   auto* curtain = app.sweep(in_memory::along_x, {0, 1, 0});
   auto* ball = app.sphere({0.5, 0, 5}, 2);
   const joined d(*this, app.distance(curtain, ball, 3)->to_boundary()->to_parameter(curtain, 0));

@@ -6,7 +6,7 @@ namespace {
 
 class dimension_sides : public dimension_fixture {};
 
-TEST_F(dimension_sides, records_the_side_on_which_its_geometry_lies) {
+TEST_F(dimension_sides, are_read_from_the_geometry) {
   using enum HXL3_side;
   auto* up = app.plane({0, 0, 0}, {0, 0, 1});
   auto* also_up = app.plane({0, 0, 4}, {0, 0, 1});
@@ -71,8 +71,8 @@ TEST_F(dimension_sides, records_the_side_on_which_its_geometry_lies) {
   }
 }
 
-// The axis of a circle passes a line like any other.
-TEST_F(dimension_sides, takes_a_circle_by_its_axis) {
+// The axis of a circle has a side like any other line.
+TEST_F(dimension_sides, of_a_circle_are_those_of_its_axis) {
   using enum HXL3_side;
   auto* circle = app.circle({0, 0, 0}, {0, 0, 1}, 1);
   const joined beside(*this, app.distance(circle, app.line({0, 5, 2}, {1, 0, 0}), 4));

@@ -11,7 +11,7 @@ namespace {
 
 class dimension_value : public dimension_fixture {};
 
-TEST_F(dimension_value, requires_what_its_type_and_the_way_its_ends_lie_make_of_the_value) {
+TEST_F(dimension_value, depends_on_the_type_and_the_position_code) {
   const HXL3_geometry &point = known(app.point({})), &line = known(app.line({}, {0, 0, 1})),
                       &plane = known(app.plane({}, {0, 0, 1})), &ball = known(app.sphere({}, 2));
   constexpr auto outside = HXL3_position_code::from_sides(0, 2, true);
@@ -36,8 +36,8 @@ TEST_F(dimension_value, requires_what_its_type_and_the_way_its_ends_lie_make_of_
   }
 }
 
-// What is asked between boundaries must be the distance of the centres that has them so far apart.
-TEST_F(dimension_value, requires_the_distance_of_centres_that_keeps_the_boundaries_apart) {
+// The required distance between the centres must result in the requested distance between the boundaries.
+TEST_F(dimension_value, between_boundaries_gives_the_distance_between_centres) {
   const struct {
     const char* description;
     application::geometry* first;
@@ -69,14 +69,14 @@ TEST_F(dimension_value, requires_the_distance_of_centres_that_keeps_the_boundari
   }
 }
 
-TEST_F(dimension_value, leaves_out_the_radius_of_what_is_measured_at_its_axis) {
+TEST_F(dimension_value, ignores_the_radius_of_an_end_measured_at_its_axis) {
   application::geometry *ball = app.sphere({}, 2), *pipe = app.cylinder({2, 0, 0}, {0, 0, 1}, 1);
   const joined d(*this, app.distance(ball, pipe, 0)->to_point(ball, {2, 0, 0}));
   EXPECT_DOUBLE_EQ(HXL3_dimension_required_value(d.data, d.g1, d.g2, d.data.position_code, false), 2);
 }
 
-// Seen from where the centre stands now. Beyond a plane with a side it is negative.
-TEST_F(dimension_value, requires_a_position_that_has_the_distance_on_the_asked_sides) {
+// The distance of a centre on the other side of a plane is negative if a side is specified.
+TEST_F(dimension_value, selects_a_position_with_the_requested_distance_and_sides) {
   auto *outside = app.point({9, 0, 0}), *inside = app.point({2, 0, 0});
   auto *ball = app.sphere({1, 0, 0}, 2), *shell = app.sphere({0, 0, 0}, 6), *wall = app.plane({}, {1, 0, 0});
   const auto in_front = HXL3_HALF_SPACE_POSITIVE, behind = HXL3_HALF_SPACE_NEGATIVE;
@@ -100,13 +100,14 @@ TEST_F(dimension_value, requires_a_position_that_has_the_distance_on_the_asked_s
   };
   for (const auto& c : cases) {
     const joined d(*this, c.dimension);
-    const HXL3_position_code code = HXL3_dimension_asked_position(d.data, d.g1, d.g2, d.data.position_code);
+    const HXL3_position_code code =
+        HXL3_dimension_requested_position(d.data, d.g1, d.g2, d.data.position_code);
     EXPECT_NEAR(HXL3_dimension_required_value(d.data, d.g1, d.g2, code, false), c.required, 1e-12)
         << c.description;
   }
 }
 
-TEST_F(dimension_value, counts_the_freedoms_that_it_takes) {
+TEST_F(dimension_value, counts_the_freedoms_that_it_removes) {
   auto* point = app.point({0, 0, 0});
   auto* line = app.line({0, 0, 0}, {1, 0, 0});
   auto* plane = app.plane({0, 0, 0}, {0, 0, 1});

@@ -15,7 +15,7 @@ namespace {
 
 const double pi = std::acos(-1.0);
 
-TEST(parameter_interval, tells_how_far_a_step_gets) {
+TEST(parameter_interval, limits_a_step_at_discontinuities) {
   constexpr HXL3_discontinuity_side lower = HXL3_DS_LOWER, upper = HXL3_DS_UPPER;
   const HXL3_parameter_range bounded{0, 3, false}, periodic{0, 3, true};
   const double crosses_none = 2;
@@ -42,7 +42,7 @@ TEST(parameter_interval, tells_how_far_a_step_gets) {
   };
   for (const auto& c : cases) {
     SCOPED_TRACE(c.description);
-    // In the order of the application, which needn't be theirs.
+    // In the application's order, which needn't be ascending.
     EXPECT_NEAR(HXL3_parameter_interval(c.range, {2, 1}).step_to_discontinuity(c.t, c.step, c.side),
                 c.fraction, 1e-12);
   }
@@ -60,7 +60,7 @@ class evaluated_geometry : public testing::Test, protected current_system {
   application app;
 };
 
-TEST_F(evaluated_geometry, asks_once_for_a_place) {
+TEST_F(evaluated_geometry, caches_evaluations) {
   int calls = 0;
   const auto parabola = [&calls](double t) {
     ++calls;
@@ -78,10 +78,10 @@ TEST_F(evaluated_geometry, asks_once_for_a_place) {
     EXPECT_EQ(calls_for(i), 0);
   }
   EXPECT_EQ(calls_for(2), 0);
-  EXPECT_EQ(calls_for(1), 1);  // it was the oldest of eleven
+  EXPECT_EQ(calls_for(1), 1);  // the oldest of eleven evaluations has been dropped
   EXPECT_EQ(calls_for(20), 0);
 
-  // Not for a place that is near by parameter only.
+  // Not if only the parameters are close, but not the points.
   const auto steep = [](double t) { return in_memory::curve_point{{1e12 * t, 0, 0}, {1e12, 0, 0}, {}}; };
   const auto line = read<HXL3_parametric_curve>(app.curve(steep));
   const double next = std::nextafter(0.5, 1.0);
@@ -90,7 +90,7 @@ TEST_F(evaluated_geometry, asks_once_for_a_place) {
 }
 
 TEST_F(evaluated_geometry, has_two_tangents_at_a_corner) {
-  // Once round a triangle wave; the seam is a corner too.
+  // One period of a triangle wave, which also has a corner at its ends.
   const auto wave = [](double t) {
     const double x = t - std::floor(t);
     const double slope = x < 0.5 ? 1 : -1;
@@ -115,13 +115,13 @@ TEST_F(evaluated_geometry, has_two_tangents_at_a_corner) {
   EXPECT_EQ(surface->evaluate_surface(0.5, 3, HXL3_DS_LOWER, HXL3_DS_UPPER).u.y, 1);
   EXPECT_EQ(surface->evaluate_surface(0.5, 3, HXL3_DS_UPPER, HXL3_DS_UPPER).u.y, -1);
   EXPECT_EQ(surface->evaluate_surface(0.5, 3, HXL3_DS_UPPER, HXL3_DS_UPPER).point.z,
-            3);  // not beside it in v
+            3);  // a different v isn't at the discontinuity
   EXPECT_EQ(surface->surface_step_to_discontinuity(0.25, 1, 1, 1, HXL3_DS_UPPER, HXL3_DS_UPPER), 0.25);
 }
 
-// A ball that is cut open along a meridian is closed. Half of it isn't, though both meridians begin and end
-// at the poles.
-TEST_F(evaluated_geometry, is_closed_where_its_edges_meet_all_along) {
+// A sphere between two identical meridians is closed. A hemisphere isn't, though its meridians also meet at
+// the poles.
+TEST_F(evaluated_geometry, is_closed_if_opposite_edges_coincide) {
   const auto ball = [](double u, double v) {
     const double c = std::cos(u), s = std::sin(u), r = std::cos(v), z = std::sin(v);
     return in_memory::surface_point{{r * c, r * s, z},   {-r * s, r * c, 0}, {-z * c, -z * s, r},
@@ -137,11 +137,11 @@ TEST_F(evaluated_geometry, is_closed_where_its_edges_meet_all_along) {
   }
 }
 
-// --- What the application hears ---
+// --- Calls of the application ---
 
 class journalled_geometry : public journalling_system {
  protected:
-  // The names of the calls, without what the journal says on their return.
+  // The names of the calls, without their results.
   std::string questions() {
     std::istringstream journal(calls());
     std::string result, sign, name, rest;
@@ -153,7 +153,7 @@ class journalled_geometry : public journalling_system {
   application app;
 };
 
-TEST_F(journalled_geometry, is_asked_for_its_place_and_then_its_size) {
+TEST_F(journalled_geometry, queries_position_before_radius) {
   for (auto* object : {app.circle({0, 0, 0}, {0, 0, 1}, 2), app.cylinder({0, 0, 0}, {0, 0, 1}, 2),
                        app.sphere({0, 0, 0}, 2)}) {
     HXL3_geometry g(object, HXL3_frustum::HXL3_g_identify(object));
@@ -169,7 +169,7 @@ TEST_F(journalled_geometry, is_asked_for_its_place_and_then_its_size) {
             "g_identify sphere_center sphere_radius transform sphere_radius set_radius ");
 }
 
-// An evaluation reads all geometry and then resets it, which asks only where it isn't smooth.
+// An evaluation reads all geometry, and then only queries the discontinuities again.
 TEST_F(journalled_geometry, is_evaluated_once_at_its_ends) {
   const auto flat = [](double u, double v) {
     return in_memory::surface_point{{u, v, 0}, {1, 0, 0}, {0, 1, 0}, {}, {}, {}};
@@ -238,7 +238,7 @@ TEST_F(evaluated_geometry, evaluates_tori_cones_and_ellipses) {
   }
 }
 
-TEST_F(evaluated_geometry, cones_reach_across_the_model) {
+TEST_F(evaluated_geometry, cones_extend_across_the_model) {
   const auto range_of = [this](double radius, double half_angle) {
     HXL3_parameter_range u, v;
     read<HXL3_cone>(app.cone({0, 0, 0}, {0, 0, 1}, radius, half_angle))->parametric_surface_limits(u, v);

@@ -22,7 +22,7 @@ void expect_near(const HXL3_vec_3d& found, const vec& wanted) {
   EXPECT_NEAR(found.z, wanted.z, 1e-15);
 }
 
-TEST_F(frustum, identifies_geometry_in_the_managers_kinds) {
+TEST_F(frustum, converts_kinds_of_geometry) {
   EXPECT_EQ(HXL3_frustum::HXL3_g_identify(app.plane({0, 0, 0}, {0, 0, 1})), HXL3_g_node_type::plane);
   EXPECT_EQ(HXL3_frustum::HXL3_g_identify(app.ellipse({0, 0, 0}, {0, 0, 1}, {1, 0, 0}, 2, 1)),
             HXL3_g_node_type::ellipse);
@@ -34,17 +34,18 @@ TEST_F(frustum, reads_directions_as_unit_vectors) {
   in_memory::geometry line{.type = HXL3_LINE, .along = {0, 3, 4}};
   expect_near(HXL3_frustum::HXL3_line_direction(&line), {0, 0.6, 0.8});
   line.along = {0, 0, 0};
-  EXPECT_TRUE(std::isnan(HXL3_frustum::HXL3_line_direction(&line).z));  // so that nothing holds of it
+  // so that no constraint on it is satisfied
+  EXPECT_TRUE(std::isnan(HXL3_frustum::HXL3_line_direction(&line).z));
 }
 
-TEST_F(frustum, hands_over_transforms) {
+TEST_F(frustum, reports_transforms) {
   auto* point = app.point({1, 0, 0});
   HXL3_frustum::HXL3_transform(HXL3_transform_3d::translation_by({0, 0, 5}), point);
   EXPECT_EQ(point->at, (vec{1, 0, 5}));
   EXPECT_EQ(point->n_moves, 1);
 }
 
-TEST_F(frustum, reads_a_help_point_only_where_there_is_one) {
+TEST_F(frustum, reads_only_specified_help_points) {
   auto* ball = app.sphere({0, 0, 0}, 2);
   auto* distance = app.distance(app.point({5, 0, 0}), ball, 3);
   HXL3_vec_3d point{7, 7, 7};
@@ -55,7 +56,7 @@ TEST_F(frustum, reads_a_help_point_only_where_there_is_one) {
   expect_near(point, {2, 0, 0});
 }
 
-TEST_F(frustum, reads_no_discontinuities_from_a_nonsense_count) {
+TEST_F(frustum, ignores_an_invalid_number_of_discontinuities) {
   auto* curve = app.curve(in_memory::along_x, {0, 3});
   curve->u.corners = {1, 2};
   EXPECT_EQ(HXL3_frustum::HXL3_pcurve_discon_values(curve), (std::vector<double>{1, 2}));
@@ -71,7 +72,7 @@ class journalled_frustum : public journalling_system {
   application app;
 };
 
-TEST_F(journalled_frustum, shows_what_the_application_has_answered) {
+TEST_F(journalled_frustum, shows_the_answers_of_the_application) {
   auto* cone = app.cone({1, 2, 3}, {0, 0, 1}, 2, 0);
   auto* line = app.line({0, 0, 0}, {0, 0, 1});
   line->along = {0, 3, 4};

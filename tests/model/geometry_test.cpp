@@ -33,7 +33,7 @@ class geometry : public testing::Test, protected current_system {
     result.update_cache();
     return result;
   }
-  // One evaluation that moves the geometry so.
+  // An evaluation that moves the geometry by `motion`.
   static void evaluate(HXL3_geometry& g, const HXL3_transform_3d& motion, double radius = 1) {
     g.update_cache();
     g.clear_change();
@@ -44,9 +44,9 @@ class geometry : public testing::Test, protected current_system {
   }
 };
 
-// --- The source and what solving changes ---
+// --- Source data, and changes by the solver ---
 
-TEST_F(geometry, hands_its_motion_to_the_application_and_takes_it_back) {
+TEST_F(geometry, reports_its_motion_and_undoes_it) {
   auto* ball = app.sphere({1, 2, 3}, 2);
   HXL3_geometry g = read(ball);
 
@@ -70,7 +70,7 @@ TEST_F(geometry, hands_its_motion_to_the_application_and_takes_it_back) {
   EXPECT_EQ(ball->radius, 2);
 }
 
-TEST_F(geometry, knows_after_an_evaluation_where_the_application_has_it) {
+TEST_F(geometry, agrees_with_the_application_after_an_evaluation) {
   const HXL3_transform_3d motion =
       HXL3_transform_3d::rotation_about({1, 0, 0}, unit(HXL3_vec_3d{1, 1, 1}), 0.6, 0.8);
   for (auto* object :
@@ -86,7 +86,7 @@ TEST_F(geometry, knows_after_an_evaluation_where_the_application_has_it) {
   }
 }
 
-TEST_F(geometry, tells_the_application_only_what_changed) {
+TEST_F(geometry, reports_only_changes) {
   auto* ring = app.circle({0, 0, 0}, {0, 0, 1}, 10);
   HXL3_geometry g = read(ring);
   evaluate(g, {}, 10);
@@ -96,14 +96,14 @@ TEST_F(geometry, tells_the_application_only_what_changed) {
   EXPECT_EQ(ring->radius, 10.001);
 }
 
-TEST_F(geometry, without_a_source_keeps_its_place_itself) {
+TEST_F(geometry, stores_the_position_of_internal_geometry) {
   HXL3_geometry g(kind::line, HXL3_geometry_data({{1, 0, 0}, HXL3_dir_3d::x_axis()}));
   evaluate(g, HXL3_transform_3d::translation_by(up));
   const HXL3_as_drawn view;
   EXPECT_TRUE(coincident(g.position(), {1, 0, 5}));
 }
 
-TEST_F(geometry, answers_where_the_application_has_it) {
+TEST_F(geometry, has_the_position_and_direction_of_its_kind) {
   constexpr double half_angle = 0.3;
   struct {
     application::geometry* object;
@@ -143,11 +143,11 @@ TEST_F(geometry, answers_where_the_application_has_it) {
 
 // --- The angle on a circle ---
 
-TEST_F(geometry, a_place_on_a_circle_moves_with_it) {
+TEST_F(geometry, keeps_parameters_on_a_moved_circle) {
   auto* ring = app.circle({0, 0, 0}, {1, 2, 3}, 2);
   HXL3_geometry g = read(ring);
   const HXL3_vec_3d place = g.evaluate(0.5).point;
-  // The turn has a part about the circle's own axis, which the application can't tell us of.
+  // The rotation has a component about the circle's own axis, which the application's data don't show.
   const HXL3_transform_3d motion =
       HXL3_transform_3d::rotation_about({1, 0, 0}, unit(HXL3_vec_3d{1, 1, 1}), 0.6, 0.8);
 
@@ -164,7 +164,7 @@ TEST_F(geometry, a_place_on_a_circle_moves_with_it) {
 
 // --- Copies ---
 
-TEST_F(geometry, a_copy_moves_on_its_own) {
+TEST_F(geometry, copies_move_independently) {
   HXL3_geometry g = read(app.sphere({0, 0, 0}, 2));
   g.apply_current(HXL3_transform_3d::translation_by(up));
   g.move_radius_to(3);
@@ -179,7 +179,7 @@ TEST_F(geometry, a_copy_moves_on_its_own) {
   EXPECT_EQ(HXL3_copy_geometry(copy).master(), &g);
 }
 
-TEST_F(geometry, a_copied_curve_is_evaluated_where_the_copy_is) {
+TEST_F(geometry, copies_of_curves_are_evaluated_at_their_own_position) {
   formula_curve curve(circle_formula({0, 0, 0}, 1), {0, 2 * pi, true});
   curve.apply_current(HXL3_transform_3d::translation_by({9, 9, 9}));
   HXL3_copy_geometry copy(curve);
@@ -188,9 +188,9 @@ TEST_F(geometry, a_copied_curve_is_evaluated_where_the_copy_is) {
   EXPECT_NEAR(copy.normalise_parameter(-pi), pi, 1e-12);
 }
 
-// --- Places on it ---
+// --- Points of the boundary ---
 
-TEST_F(geometry, has_a_normal_wherever_something_meets_it) {
+TEST_F(geometry, has_a_normal_at_each_help_point) {
   const auto circle = circle_formula({0, 0, 0}, 1);
   formula_sweep sweep(circle, {0, 2 * pi, true});
   formula_surface saddle(
@@ -241,7 +241,7 @@ TEST_F(geometry, has_a_normal_at_its_poles) {
   }
 }
 
-TEST_F(geometry, answers_the_closest_point_of_itself_or_its_centre) {
+TEST_F(geometry, finds_the_closest_point_of_its_boundary_or_centre) {
   const HXL3_vec_3d point{3, 0, 4};
   const HXL3_geometry cylinder = read(app.cylinder({0, 0, 0}, {0, 0, 1}, 1)),
                       ball = read(app.sphere({0, 0, 0}, 1));
@@ -251,7 +251,7 @@ TEST_F(geometry, answers_the_closest_point_of_itself_or_its_centre) {
   EXPECT_TRUE(coincident(ball.closest_point_to(point, true), {0, 0, 0}));
 }
 
-TEST_F(geometry, grows_the_bounding_box) {
+TEST_F(geometry, extends_the_bounding_box) {
   HXL3_bounding_box box;
   read(app.sphere({0, 0, 0}, 1)).bounding_box(box);
   EXPECT_EQ(box.largest_extent(), 2);
@@ -269,7 +269,7 @@ TEST_F(geometry, grows_the_bounding_box) {
       },
       {0, 9, true})
       .bounding_box(box);
-  EXPECT_EQ(box.largest_extent(), 6);  // the end of a closed range is its start
+  EXPECT_EQ(box.largest_extent(), 6);  // the end of a periodic range is its start
 }
 
 }  // namespace

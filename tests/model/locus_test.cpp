@@ -24,7 +24,7 @@ const HXL3_locus point(kind::point, origin), point_on_z(kind::point, {0, 0, 5}),
     plane_slanted(kind::plane, origin, slanted), sweep(kind::sweep, origin, z),
     sweep_across(kind::sweep, origin, x), curve(kind::curve, origin), all;
 
-TEST_F(locus, fixed_geometry_leaves_the_motions_that_keep_all_of_it) {
+TEST_F(locus, has_the_motions_that_map_all_fixed_geometry_onto_itself) {
   const struct {
     const char* description;
     std::vector<HXL3_locus> fixed;
@@ -73,7 +73,7 @@ TEST_F(locus, fixed_geometry_leaves_the_motions_that_keep_all_of_it) {
   }
 }
 
-TEST_F(locus, knows_what_the_motion_runs_about_or_along) {
+TEST_F(locus, has_the_axis_or_direction_of_the_motion) {
   HXL3_locus turn = plane;
   turn.reduce({kind::line, {1, 2, 7}, minus_z});
   EXPECT_TRUE(coincident(turn.position(), {1, 2, 0}));

@@ -43,7 +43,7 @@ class relations : public testing::Test, protected current_system {
   random_values random;
 };
 
-TEST_F(relations, tells_what_lies_on_what) {
+TEST_F(relations, recognise_incidence) {
   const struct {
     const char* description;
     HXL3_geometry a, b;
@@ -96,11 +96,12 @@ TEST_F(relations, tells_what_lies_on_what) {
   }
 }
 
-TEST_F(relations, compares_copies_by_their_motion) {
+TEST_F(relations, compare_copies_by_their_motion) {
   formula_curve curve(circle_formula({5, 0, 0}, 2), {0, 2 * pi, true});
   formula_sweep sweep(circle_formula({5, 0, 0}, 2), {0, 2 * pi, true});
   const formula_curve twin(circle_formula({5, 0, 0}, 2), {0, 2 * pi, true});
-  EXPECT_FALSE(HXL3_lies_on(curve, false, twin, false));  // nobody can tell
+  // evaluated geometry of different objects can't be compared
+  EXPECT_FALSE(HXL3_lies_on(curve, false, twin, false));
 
   const HXL3_transform_3d slide = HXL3_transform_3d::translation_by({0, 0, 3});
   const HXL3_transform_3d turn = HXL3_transform_3d::rotation_about({7, 0, 0}, z, 1, 0);  // about a ruling
@@ -119,7 +120,7 @@ TEST_F(relations, compares_copies_by_their_motion) {
   }
 }
 
-TEST_F(relations, shares_a_place_whatever_its_sense) {
+TEST_F(relations, recognise_coincidence_for_either_alignment) {
   const struct {
     const char* description;
     HXL3_geometry a, b;
@@ -142,7 +143,7 @@ TEST_F(relations, shares_a_place_whatever_its_sense) {
   }
 }
 
-TEST_F(relations, tells_whether_surfaces_face_the_same_way) {
+TEST_F(relations, compare_surface_normals) {
   const struct {
     const char* description;
     HXL3_geometry a, b;
@@ -162,19 +163,19 @@ TEST_F(relations, tells_whether_surfaces_face_the_same_way) {
   }
 }
 
-TEST_F(relations, relates_directions_and_positions) {
+TEST_F(relations, compare_directions_and_positions) {
   EXPECT_TRUE(HXL3_directions_opposed(line(o, x), line(o, -slanted)));
 }
 
-TEST_F(relations, tells_mirror_images) {
+TEST_F(relations, recognise_mirror_images) {
   const HXL3_geometry mirror = plane(o, x), set(kind::set, {});
   EXPECT_FALSE(HXL3_symmetric_about(sphere({1, 2, 3}, 4), sphere({-1, 2, 3}, 5), mirror));
-  EXPECT_FALSE(HXL3_symmetric_about(set, set, mirror));  // nobody can tell
+  EXPECT_FALSE(HXL3_symmetric_about(set, set, mirror));  // rigid sets can't be compared
 }
 
-// --- Measures ---
+// --- Distances and angles ---
 
-TEST_F(relations, measures_distances_between_centres) {
+TEST_F(relations, measure_distances_between_centres) {
   const struct {
     const char* description;
     HXL3_geometry a, b;
@@ -216,7 +217,7 @@ TEST_F(relations, measures_distances_between_centres) {
   EXPECT_FALSE(HXL3_closest_distance(line(o, slanted), plane({0, 0, 1}, z), distance));
 }
 
-TEST_F(relations, measures_angles) {
+TEST_F(relations, measure_angles) {
   const HXL3_geometry up = line(o, z), down = line(o, -z), aslant = line(o, slanted);
   const struct {
     HXL3_dir_3d a, b;

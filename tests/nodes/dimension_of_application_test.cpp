@@ -13,7 +13,7 @@ using std::numbers::pi;
 
 class application_dimension : public testing::Test {
  protected:
-  // As during an interface call.
+  // The system is current, as during a call of the interface.
   template <typename Ask>
   auto ask(application::dimension* of, Ask question) {
     HXL3_d_node* node = app.node(of);
@@ -24,8 +24,8 @@ class application_dimension : public testing::Test {
   application app;
 };
 
-// The application measures for itself, and both must agree.
-TEST_F(application_dimension, is_met_when_the_application_finds_so) {
+// Compared with the independent check of the application.
+TEST_F(application_dimension, is_satisfied_if_the_application_measures_the_same) {
   auto* ball = app.sphere({0, 0, 0}, 2);
   auto* pipe = app.cylinder({10, 0, 0}, {0, 0, 1}, 3);
   auto* table = app.plane({0, 0, -5}, {0, 0, 1});
@@ -48,14 +48,14 @@ TEST_F(application_dimension, is_met_when_the_application_finds_so) {
       app.tangent(ball, app.sphere({5, 0, 0}, 3)),
       app.tangent(ring, app.line({9, 0, 0}, {0, 1, 0})),
       app.tangent(ring, app.line({3, 7, 0}, {0, 1, 0})),
-      app.tangent(ring, app.line({3, 0, 0}, {0, 1, 1})),  // crosses it in space
+      app.tangent(ring, app.line({3, 0, 0}, {0, 1, 1})),  // skew: they don't touch
       app.tangent(ring, app.circle({3, 0, 5}, {1, 0, 0}, 5)),
       app.tangent(ring, app.circle({3, 5, 0}, {0, 0, 1}, 5)),
       app.tangent(ring, app.circle({3, 0, 5}, {0, 1, 0}, 5)),
       app.distance(ring, far_point, 4)->to_boundary(),
       app.distance(ring, far_point, 5)->to_boundary(),
       app.distance(ring, table, 5),
-      app.distance(pipe, app.plane({}, {1, 0, 1}), 0),  // cuts through it
+      app.distance(pipe, app.plane({}, {1, 0, 1}), 0),  // intersects it
       app.coincident(app.point({2, 0, 0}), ball),
       app.coincident(app.point({1, 0, 0}), ball),
       app.parallel(table, app.plane({0, 0, 1}, {0, 0, -1}))->aligned(HXL3_ALIGNMENT_ANTI_ALIGN),
@@ -70,7 +70,7 @@ TEST_F(application_dimension, is_met_when_the_application_finds_so) {
   }
 }
 
-TEST_F(application_dimension, is_met_when_surfaces_face_as_asked) {
+TEST_F(application_dimension, is_satisfied_with_the_requested_surface_orientation) {
   auto* floor = app.plane({0, 0, 0}, {0, 0, 1});
   auto* ceiling = app.plane({0, 0, 6}, {0, 0, -1});
   for (const auto how : {HXL3_SURFACE_ORIENTATION_ALIGN, HXL3_SURFACE_ORIENTATION_ANTI_ALIGN}) {
@@ -80,8 +80,8 @@ TEST_F(application_dimension, is_met_when_surfaces_face_as_asked) {
   }
 }
 
-// Lines have a distance, and with it a sense, as long as a plane holds both.
-TEST_F(application_dimension, keeps_the_sense_that_was_asked_for_while_it_has_none) {
+// Two lines at a distance only have an alignment while both are in a common plane.
+TEST_F(application_dimension, keeps_the_requested_alignment_while_it_does_not_apply) {
   auto *a = app.line({}, {1, 0, 0}), *b = app.line({0, 1, 0}, {-1, 0, 0}), *floor = app.plane({}, {0, 0, 1});
   app.coincident(a, floor);
   auto* held = app.coincident(b, floor);
@@ -96,7 +96,7 @@ TEST_F(application_dimension, keeps_the_sense_that_was_asked_for_while_it_has_no
   EXPECT_EQ(ask(d, asked_again), HXL3_ALIGNMENT_ANTI_ALIGN);
 }
 
-TEST_F(application_dimension, tells_the_application_when_it_ends) {
+TEST_F(application_dimension, reports_that_it_is_erased) {
   auto *a = app.point({}), *b = app.point({1, 0, 0});
   auto* d = app.distance(a, b, 1);
   app.node(d);
@@ -105,7 +105,7 @@ TEST_F(application_dimension, tells_the_application_when_it_ends) {
   EXPECT_FALSE(b->is_erased);
 }
 
-TEST_F(application_dimension, between_fixed_geometry_says_so_at_once) {
+TEST_F(application_dimension, between_fixed_geometry_reports_its_status_at_once) {
   auto *a = app.fixed(app.point({})), *b = app.fixed(app.point({1, 0, 0}));
   auto* d = app.distance(a, b, 1);
   app.node(d);

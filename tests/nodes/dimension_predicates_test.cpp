@@ -9,7 +9,7 @@ namespace {
 
 using kind = HXL3_g_node_type;
 
-// One node of every kind that is solved. The application must outlive the graph.
+// One node of each solving kind. The application must outlive the graph.
 class every_kind : public testing::Test, protected application_graph {
  protected:
   const std::vector<HXL3_g_node*> nodes = {
@@ -23,7 +23,7 @@ class every_kind : public testing::Test, protected application_graph {
       &of_application(app.sweep(in_memory::along_x, {0, 0, 1}), kind::sweep_surface),
   };
 
-  // A row for every kind of the first end, a letter for every kind of the second.
+  // A row for each kind of the first end, a column for each kind of the second.
   template <typename Letter>
   std::string table(Letter letter_of) {
     std::string rows;
@@ -44,7 +44,7 @@ class every_kind : public testing::Test, protected application_graph {
   }
 };
 
-TEST_F(every_kind, coincidence_may_say_that_centres_coincide) {
+TEST_F(every_kind, can_be_coincident_and_concentric) {
   EXPECT_EQ(table([&](HXL3_g_node& a, HXL3_g_node& b) {
               return dimension(HXL3_COINCIDENT, a, b).is_concentric() ? 'x' : '.';
             }),
@@ -61,7 +61,7 @@ xx......
 }
 
 // | makes the directions parallel, T perpendicular. The direction of a plane is its normal.
-TEST_F(every_kind, what_lies_together_has_related_directions) {
+TEST_F(every_kind, has_related_directions_if_coincident) {
   EXPECT_EQ(directions(HXL3_COINCIDENT), R"(
 ........
 .||T|..|
@@ -84,7 +84,7 @@ TEST_F(every_kind, what_lies_together_has_related_directions) {
 )");
 }
 
-TEST_F(every_kind, distance_fixes_directions_only_against_a_plane) {
+TEST_F(every_kind, has_a_fixed_direction_only_at_a_distance_from_a_plane) {
   EXPECT_EQ(directions(HXL3_DISTANCE), R"(
 ........
 ...T....
@@ -96,11 +96,11 @@ TEST_F(every_kind, distance_fixes_directions_only_against_a_plane) {
 ...T....
 )");
   EXPECT_FALSE(dimension(HXL3_DISTANCE, circle(), plane()).implies_perpendicular())
-      << "a circle that lies flat";
+      << "a circle parallel to the plane";
 }
 
-// Where one end touches the other is known only when both are placed.
-TEST(dimension_meaning, may_place_one_end_and_not_the_other) {
+// The contact is only known when both ends are placed.
+TEST(dimension_meaning, can_be_solved_for_one_end_and_not_the_other) {
   graph g;
   HXL3_g_node &line = g.line(), &plane = g.plane(), &circle = g.circle();
   const struct {

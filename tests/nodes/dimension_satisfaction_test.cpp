@@ -24,7 +24,7 @@ class measured_dimension : public testing::Test, protected graph {
   }
 };
 
-TEST_F(measured_dimension, is_met_or_not) {
+TEST_F(measured_dimension, is_satisfied_or_not) {
   struct {
     const char* what;
     HXL3_d_node& d;
@@ -56,7 +56,7 @@ TEST_F(measured_dimension, is_met_or_not) {
   for (const auto& c : cases) EXPECT_EQ(c.d.is_satisfied(), c.is_met) << c.what;
 }
 
-TEST_F(measured_dimension, copy_is_on_the_sides_of_its_original) {
+TEST_F(measured_dimension, copy_has_the_sides_of_its_original) {
   HXL3_d_node& original = ready(HXL3_DISTANCE, point({1, 2, 3}), plane(), 3);
   const auto* const copy = new HXL3_copy_d_node(original, lists.d_nodes);
   EXPECT_TRUE(copy->is_satisfied());

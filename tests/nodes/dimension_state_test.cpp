@@ -8,7 +8,7 @@ namespace {
 
 // --- Status ---
 
-TEST(constraint_status, is_told_as_finely_as_the_application_asks) {
+TEST(constraint_status, is_as_detailed_as_the_option) {
   const struct {
     HXL3_d_node_status found, by_option[3];
   } cases[] = {
@@ -27,9 +27,9 @@ TEST(constraint_status, is_told_as_finely_as_the_application_asks) {
     }
 }
 
-// --- Out of the graph, and back ---
+// --- Constraints that are set aside ---
 
-TEST(dimension_state, is_out_of_the_graph_while_its_ends_are_fixed) {
+TEST(dimension_state, is_set_aside_while_both_ends_are_fixed) {
   graph g;
   HXL3_g_node &a = g.point(), &b = g.point();
   HXL3_d_node& d = g.dimension(HXL3_DISTANCE, a, b);
@@ -50,7 +50,7 @@ struct dof_case {
   int freedoms, of_direction;
 };
 
-TEST(dimension_state, removes_freedoms_also_of_direction) {
+TEST(dimension_state, removes_rotational_freedoms) {
   graph g;
   const dof_case cases[] = {{HXL3_ANGLE, 1, 1},
                             {HXL3_PARALLEL, 2, 2},
@@ -64,9 +64,9 @@ TEST(dimension_state, removes_freedoms_also_of_direction) {
   }
 }
 
-// --- The manager's own dimensions ---
+// --- Internal dimensions ---
 
-TEST(make_d_node, tells_the_sense_in_which_geometries_now_lie) {
+TEST(make_d_node, reads_the_present_alignment) {
   graph g;
   HXL3_g_node& up = g.line();
   HXL3_g_node& down = g.line({{1, 0, 0}, {0, 0, -1}});

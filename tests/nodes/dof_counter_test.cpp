@@ -30,8 +30,8 @@ TEST_F(freedoms, of_a_rigid_set_are_those_of_one_body) {
   EXPECT_EQ(of_geometry(), 0);
 }
 
-// Fixed geometry takes some of them, and a motion that leaves all geometry in place is none.
-TEST_F(freedoms, of_the_whole_model_are_rigid_motions) {
+// Fixed geometry removes some of them. Motions that map all geometry onto itself don't count.
+TEST_F(freedoms, of_the_whole_model_are_its_rigid_motions) {
   HXL3_g_node& corner = point({1, 0, 0});
   EXPECT_EQ(as_one_body(), 3);
   upright({0, 0, 0});

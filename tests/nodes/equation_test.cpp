@@ -12,13 +12,13 @@
 
 namespace {
 
-// What the application holds must outlive the graph, which tells it at its end that the nodes are gone.
+// The application's objects must outlive the graph, which reports erased nodes in its destructor.
 struct told_objects {
   std::deque<in_memory::variable> variables;
   std::deque<in_memory::equation> told_equations;
 };
 
-// Equations and free variables of an application, without the rest of it.
+// Equations and free variables without a dimension system.
 class equations : public testing::Test, private told_objects, protected graph {
  protected:
   struct unknown {
@@ -56,7 +56,7 @@ class equations : public testing::Test, private told_objects, protected graph {
   }
 };
 
-TEST_F(equations, are_solved_for_any_of_their_variables) {
+TEST_F(equations, can_be_solved_for_each_variable) {
   const unknown x = variable(2), y = variable(3), z = variable(5);
   const auto product = [](const std::vector<double>& v) { return v[0] * v[0] * v[1] - std::exp(v[2]); };
   for (HXL3_e_node* equation :
@@ -72,7 +72,7 @@ TEST_F(equations, are_solved_for_any_of_their_variables) {
     }
 }
 
-TEST_F(equations, are_solved_however_large_or_flat_they_are) {
+TEST_F(equations, are_solved_with_extreme_derivatives) {
   const struct {
     double square, start;
   } cases[] = {{4, 0}, {4, 1e-9}, {1e12, 3}, {1e12, 1e6 + 1}, {3e15, 0}, {2e-6, 0}};
@@ -87,7 +87,7 @@ TEST_F(equations, are_solved_however_large_or_flat_they_are) {
   }
 }
 
-TEST_F(equations, cannot_be_solved_for_what_they_do_not_depend_on) {
+TEST_F(equations, cannot_be_solved_for_variables_without_influence) {
   const unknown x = variable(2), y = variable(3);
   double solution = 0.0;
   HXL3_e_node& linear_one = linear({{1, x.told}, {1e-13, y.told}}, 7);
@@ -97,7 +97,7 @@ TEST_F(equations, cannot_be_solved_for_what_they_do_not_depend_on) {
   EXPECT_FALSE(curved.value_for(curved.link_to(*y.node), solution));
 }
 
-TEST_F(equations, have_derivatives_whether_or_not_the_application_knows_them) {
+TEST_F(equations, have_numerical_derivatives_if_the_application_has_none) {
   const unknown x = variable(2), y = variable(0.5);
   HXL3_e_node& equation =
       residual({x, y}, [](const std::vector<double>& v) { return v[0] * v[0] * v[1] + std::sin(v[1]); });
@@ -115,7 +115,7 @@ TEST_F(equations, have_derivatives_whether_or_not_the_application_knows_them) {
   EXPECT_DOUBLE_EQ(y.node->value(), 0.5);
 }
 
-TEST_F(equations, have_a_derivative_where_they_end) {
+TEST_F(equations, have_a_derivative_at_the_end_of_their_domain) {
   for (const double end : {1.0, -1.0}) {
     const unknown x = variable(end);
     HXL3_e_node& equation =
@@ -129,7 +129,7 @@ TEST_F(equations, have_a_derivative_where_they_end) {
   }
 }
 
-TEST_F(equations, of_angles_are_exact_to_the_digits_that_the_angles_have) {
+TEST_F(equations, of_angles_are_satisfied_within_rounding_errors) {
   const auto angle = [this](double value) {
     auto* variable =
         new HXL3_variable_g_node(nullptr, lists.unknown_g_nodes, &dimension(HXL3_ANGLE, line(), line()));
@@ -148,7 +148,7 @@ TEST_F(equations, of_angles_are_exact_to_the_digits_that_the_angles_have) {
   EXPECT_TRUE(agree(angle(1e6), angle(1e6 + 5e-9)));
 }
 
-TEST_F(equations, lose_the_terms_of_variables_that_end) {
+TEST_F(equations, lose_the_terms_of_erased_variables) {
   const unknown x = variable(1), y = variable(2), z = variable(3);
   HXL3_e_node& equation = linear({{1, x.told}, {1, y.told}, {1, z.told}});
   y.node->destroy();
@@ -168,15 +168,15 @@ TEST_F(equations, lose_the_terms_of_variables_that_end) {
 
 // --- Whole models ---
 
-TEST(equation, moves_several_numbers_where_one_has_no_root) {
+TEST(equation, changes_several_variables_if_one_has_no_solution) {
   application app;
-  auto *a = app.number(6), *b = app.number(1);
+  auto *a = app.free_variable(6), *b = app.free_variable(1);
   app.residual({a, b}, [](const std::vector<double>& v) { return v[0] * v[0] + v[1] * v[1] - 25; });
   app.evaluate();
   EXPECT_NEAR(std::hypot(a->value, b->value), 5, 1e-6);
 }
 
-TEST(equation, leaves_no_length_below_nothing) {
+TEST(equation, allows_no_negative_length) {
   application app;
   auto *o = app.fixed(app.point({})), *p = app.point({2, 0, 0}), *q = app.point({0, 5, 0});
   app.linear({{1, app.value_of(app.distance(o, p, 2))}, {1, app.value_of(app.distance(o, q, 5))}}, -3);
@@ -191,7 +191,7 @@ TEST(equation, leaves_no_length_below_nothing) {
   EXPECT_EQ(ball->radius, 2);
 }
 
-// An arm that turns about an upright axis, and slides along it unless it is held.
+// An arm that rotates about a vertical axis, and can slide along it unless it is fixed.
 struct crank {
   in_memory::geometry* arm;
 
@@ -205,7 +205,7 @@ struct crank {
   double angle() const { return std::atan2(arm->along.y, arm->along.x); }
 };
 
-TEST(equation, turns_a_body) {
+TEST(equation, rotates_a_body) {
   for (const bool is_held : {false, true})
     for (const double angle : {0.35, 1.9}) {
       application app;
@@ -219,7 +219,7 @@ TEST(equation, turns_a_body) {
     }
 }
 
-TEST(equation, makes_a_gear_follow_the_one_that_is_driven) {
+TEST(equation, couples_two_gears) {
   application app;
   auto* ground = app.fixed(app.line({}, {1, 0, 0}));
   const crank driven(app), follower(app, {5, 0, 0});
@@ -235,8 +235,8 @@ TEST(equation, makes_a_gear_follow_the_one_that_is_driven) {
   }
 }
 
-// Drawn where both angles are 0, which is as good as a whole turn.
-TEST(equation, keeps_gears_in_step_over_several_turns) {
+// Initially, both angles are 0, which is equivalent to 2π.
+TEST(equation, couples_two_gears_over_several_revolutions) {
   const vec y{0, 1, 0}, z{0, 0, 1};
   for (const double ratio : {2.0, -0.5}) {
     application app;

@@ -10,7 +10,7 @@ namespace {
 
 struct geometry_nodes : testing::Test, application_graph {};
 
-TEST_F(geometry_nodes, are_solved_by_a_few_general_kinds) {
+TEST_F(geometry_nodes, have_a_solving_kind) {
   using kind = HXL3_g_node_type;
   const HXL3_g_node& torus = of_application(app.torus({}, {0, 0, 1}, 5, 1), kind::torus);
   const HXL3_g_node& ellipse = of_application(app.ellipse({}, {0, 0, 1}, {1, 0, 0}, 5, 1), kind::ellipse);
@@ -20,7 +20,7 @@ TEST_F(geometry_nodes, are_solved_by_a_few_general_kinds) {
   EXPECT_NEAR(length(ellipse.geometry->evaluate(0).point), 5, 1e-12);
 }
 
-TEST_F(geometry_nodes, are_fixed_and_freed) {
+TEST_F(geometry_nodes, can_be_fixed_and_freed) {
   HXL3_g_node& node = of_application(app.point({}), HXL3_g_node_type::point);
   node.solve_state = HXL3_solve_state::determined;
   EXPECT_EQ(node.free_dof(), 3);

@@ -19,7 +19,7 @@ struct told_objects {
   in_memory::parameter pointer;
 };
 
-// Points on a curve and on a surface, as the application tells of them.
+// Dimensions with parameters on a curve and on a surface.
 class parameters : public testing::Test, protected told_objects, protected graph {
  protected:
   HXL3_g_node& node(void* told, HXL3_g_node_type type) {
@@ -49,7 +49,7 @@ class parameters : public testing::Test, protected told_objects, protected graph
   HXL3_g_node& surface = node(app.surface(saddle), HXL3_g_node_type::parametric_surface);
 };
 
-TEST_F(parameters, are_where_a_distance_meets_a_curve_or_surface) {
+TEST_F(parameters, are_those_of_help_points_on_curves_and_surfaces) {
   HXL3_d_node& on_curve = contact(curve, 0.25);
   HXL3_p_node* place_on_curve = curve.add_p_node(on_curve, &pointer);
   EXPECT_EQ(place_on_curve->parameter_value(0), 0.25);
@@ -66,7 +66,7 @@ TEST_F(parameters, are_where_a_distance_meets_a_curve_or_surface) {
   EXPECT_TRUE(curve.p_nodes.is_empty());
 }
 
-TEST_F(parameters, are_held_by_dimensions_while_they_are_fixed) {
+TEST_F(parameters, are_constrained_by_internal_dimensions_while_fixed) {
   for (HXL3_g_node* shape : {&curve, &surface}) {
     HXL3_p_node& parameter = place(*shape, 0.25, 0.75);
     const HXL3_geometry& geometry = *shape->geometry;
@@ -86,7 +86,7 @@ TEST_F(parameters, are_held_by_dimensions_while_they_are_fixed) {
   }
 }
 
-TEST_F(parameters, can_start_elsewhere) {
+TEST_F(parameters, can_have_another_start) {
   HXL3_help_point start(*curve.geometry);
   start.set_parameter(0.5);
   HXL3_p_node& parameter = *curve.add_internal_p_node(contact(curve, 0.25), &start);
@@ -97,7 +97,7 @@ TEST_F(parameters, can_start_elsewhere) {
   EXPECT_TRUE(curve.p_nodes.is_empty());
 }
 
-TEST_F(parameters, keep_their_start_when_the_contact_is_read_again) {
+TEST_F(parameters, keep_their_start_when_the_help_point_is_queried_again) {
   HXL3_help_point start(*curve.geometry);
   start.set_parameter(0.5);
   HXL3_p_node& parameter = *curve.add_internal_p_node(contact(curve, 0.25), &start);
@@ -107,7 +107,7 @@ TEST_F(parameters, keep_their_start_when_the_contact_is_read_again) {
   EXPECT_EQ(parameter.parameter_value(0), 0.5);
 }
 
-TEST_F(parameters, are_under_defined_while_they_can_move) {
+TEST_F(parameters, are_under_defined_if_they_can_move) {
   HXL3_p_node& parameter = place(curve, 0.25);
   for (const bool can_move : {false, true}) {
     parameter.d_node()->reported.current = HXL3_D_SOLVED;
@@ -129,7 +129,7 @@ class equal_parameters : public parameters {
   }
 };
 
-TEST_F(equal_parameters, are_told_with_three_geometries_and_two_places) {
+TEST_F(equal_parameters, list_three_geometries_and_two_parameter_nodes) {
   HXL3_p_node &a = place(curve, 0.1), &b = place(curve, 0.2);
   HXL3_equal_parameter_d_node& tied = tie(a, b);
   std::array<HXL3_g_node*, 3> nodes{};

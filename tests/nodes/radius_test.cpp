@@ -35,7 +35,7 @@ TEST_F(radius, is_satisfied_within_the_resolution) {
   }
 }
 
-TEST_F(radius, ends_with_its_variable) {
+TEST_F(radius, is_erased_with_its_variable) {
   HXL3_r_node& node = ask_for(3);
   new HXL3_variable_g_node(&value, lists.unknown_g_nodes, &node);
   node.destroy();

@@ -17,7 +17,7 @@ class rigid_sets : public testing::Test, protected application_graph {
   HXL3_g_node &a = point(), &b = point({1, 0, 0}), &c = point({0, 1, 0});
 };
 
-TEST_F(rigid_sets, take_members_from_one_another) {
+TEST_F(rigid_sets, exchange_members) {
   HXL3_set_g_node &one = rigid_set({&a, &b}), &other = rigid_set({&c});
   EXPECT_FALSE(one.add_member(a));
   EXPECT_TRUE(other.add_member(b));
@@ -28,13 +28,13 @@ TEST_F(rigid_sets, take_members_from_one_another) {
   EXPECT_FALSE(b.set_entry || c.set_entry);
 }
 
-TEST_F(rigid_sets, have_the_freedoms_that_move_their_members) {
+TEST_F(rigid_sets, count_only_freedoms_that_move_their_members) {
   HXL3_set_g_node& set = rigid_set();
   EXPECT_EQ(set.dof_count(), 0);
   set.add_member(a);
   EXPECT_EQ(set.dof_count(), 3);
   set.add_member(b);
-  EXPECT_EQ(set.dof_count(), 5);  // it may turn about the line through both
+  EXPECT_EQ(set.dof_count(), 5);  // without the rotation about the line through both points
 }
 
 }  // namespace

@@ -9,7 +9,7 @@
 
 namespace {
 
-// A dimension that measures what the test says.
+// A dimension whose measured value the test sets.
 class measured : public HXL3_d_node {
  public:
   measured(std::int32_t type, graph& g)
@@ -23,7 +23,7 @@ class measured : public HXL3_d_node {
   double present = 0.0;
 };
 
-TEST(variables, ask_for_lengths_without_a_sign) {
+TEST(variables, require_the_absolute_value_of_a_length) {
   graph g;
   auto* distance = new measured(HXL3_DISTANCE, g);
   auto* variable = new HXL3_variable_g_node(nullptr, g.lists.unknown_g_nodes, distance);
@@ -34,7 +34,7 @@ TEST(variables, ask_for_lengths_without_a_sign) {
   EXPECT_TRUE(g.lists.unknown_g_nodes.first()->as_variable_g_node() == nullptr);
 }
 
-TEST(variables, tell_the_application_and_take_it_back) {
+TEST(variables, report_their_values_and_undo_them) {
   in_memory::variable told{.value = 2};
   graph g;
   auto* variable = new HXL3_variable_g_node(&told, g.lists.unknown_g_nodes);
@@ -50,8 +50,8 @@ TEST(variables, tell_the_application_and_take_it_back) {
   }
 }
 
-// Nothing asks for another radius, however often the model is evaluated.
-TEST(variables, leave_a_radius_that_nothing_decides) {
+// The radius stays the same in repeated evaluations.
+TEST(variables, leave_an_undetermined_radius_unchanged) {
   application app;
   auto* ball = app.sphere({1, 0, 0}, 1.5);
   auto* radius = app.value_of(app.radius(ball, 1.5));

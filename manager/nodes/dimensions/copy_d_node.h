@@ -2,8 +2,7 @@
 
 #include "nodes/dimensions/d_node.h"
 
-// States a dimension a second time, between the same geometry. It has no record of its own: what is asked for
-// is in that of the original, and what is found out goes there.
+// A copy of a dimension, between the same geometry. It shares the dimension data of the original.
 class HXL3_copy_d_node : public HXL3_d_node {
  public:
   HXL3_copy_d_node(HXL3_d_node& original, HXL3_node_list& list)

@@ -15,8 +15,8 @@ HXL3_d_node::HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3
     : HXL3_v_node(list, !application_pointer),
       type_(type.value_or(HXL3_DISTANCE)),
       ends_{&g1, &g2},
-      first_half_(*this, g1),
-      second_half_(*this, g2) {
+      first_half_edge_(*this, g1),
+      second_half_edge_(*this, g2) {
   if (application_pointer || internal) {
     data_ = std::make_unique<HXL3_dimension_data>(application_pointer, std::move(internal), this,
                                                   g1.geometry.get(), g2.geometry.get(), type);
@@ -32,11 +32,11 @@ HXL3_d_node::~HXL3_d_node() {
 }
 
 void HXL3_d_node::destroy() {
-  // One that holds a parameter only refers to the parameter node of another dimension.
-  for (const HXL3_h_node* half : {&h_node_1(), &h_node_2()})
-    if (half->p_node && !is_dimension(HXL3_SHARED_PARAMETER)) half->p_node->destroy();
+  // A dimension that fixes a parameter only refers to the parameter node, which belongs to another dimension.
+  for (const HXL3_h_node* half_edge : {&h_node_1(), &h_node_2()})
+    if (half_edge->p_node && !is_dimension(HXL3_SHARED_PARAMETER)) half_edge->p_node->destroy();
   if (variable_link) {
-    // A variable that was made for this value ends with it.
+    // The main variable of this dimension is erased with it.
     HXL3_variable_g_node& variable = *variable_node();
     if (variable.main_node() == this)
       variable.destroy();
@@ -44,7 +44,7 @@ void HXL3_d_node::destroy() {
       variable_link->destroy();
   }
   if (!is_internal()) {
-    HXL3_current_graph().changes.leave_out(*this);
+    HXL3_current_graph().changes.remove(*this);
     HXL3_frustum::HXL3_erased_node(HXL3_D_NODE, this, application_pointer());
   }
   h_node_2().destroy();
@@ -68,9 +68,9 @@ void HXL3_d_node::reset() {
 bool HXL3_d_node::query_application() {
   HXL3_v_node::query_application();
   note_help_points();
-  last_seen_ = {};
+  checked_state_ = {};
   freedom_count_ = -1;
-  return is_internal();  // nobody tells a copy
+  return is_internal();  // a copy shares its data, and isn't informed when they change
 }
 
 void HXL3_d_node::note_help_points() const {
@@ -91,7 +91,8 @@ void HXL3_d_node::update_record() {
     data_->update_flat_side(g1, g2, plane->geometry->direction());
 }
 
-// Looked for from where it was drawn, a line that touches a curve could be found where it crosses that.
+// The search for a contact starts at the help points. From their initial positions it could find a place
+// where a line crosses a curve instead of touching it.
 void HXL3_d_node::update_record_in_place() {
   std::vector<std::pair<const HXL3_geometry*, HXL3_help_point>> places;
   if (data_ && data_->n_help_points() > 0)
@@ -107,8 +108,8 @@ void HXL3_d_node::update_record_in_place() {
 void HXL3_d_node::report_status(HXL3_undo_mode since) {
   if (is_internal()) return;
   HXL3_v_node::report_status(since);
-  for (const HXL3_h_node* half : {&first_half_, &second_half_})
-    if (half->p_node) half->p_node->report_status();
+  for (const HXL3_h_node* half_edge : {&first_half_edge_, &second_half_edge_})
+    if (half_edge->p_node) half_edge->p_node->report_status();
 }
 
 void HXL3_d_node::output_help_points() {

@@ -8,14 +8,16 @@
 #include "values/alignment_code.h"
 #include "values/pla_3d.h"
 
-// What a dimension says of the directions of its ends, without being a parallel dimension or an angle. Each
-// value tells how many turns that takes.
+// The relation between the directions of its ends that a dimension implies, although it is neither a parallel
+// dimension nor an angle. The value is the number of rotational freedoms that this removes.
 enum class HXL3_implied_directions : std::int32_t { free = 0, perpendicular = 1, parallel = 2 };
 
-// A dimension between two geometry nodes, hung into each by a half (h_node.h).
+// A dimension or constraint between two geometry nodes: an edge of the constraint graph. It is in the list of
+// each end by a half-edge (h_node.h).
 class HXL3_d_node : public HXL3_v_node {
  public:
-  // The application is asked for the type, unless that was done already. A copy has only that.
+  // Without `type`, the application is queried for it. A copy has neither an internal dimension nor an
+  // application pointer.
   HXL3_d_node(std::unique_ptr<HXL3_internal_dimension> internal, HXL3_g_node& g1, HXL3_g_node& g2,
               HXL3_node_list& list, void* application_pointer = nullptr,
               std::optional<std::int32_t> type = {});
@@ -25,13 +27,13 @@ class HXL3_d_node : public HXL3_v_node {
   // --- What it is ---
 
   HXL3_d_node* as_d_node() override { return this; }
-  virtual HXL3_d_node* source() { return this; }         // what a copy was made from
+  virtual HXL3_d_node* source() { return this; }         // the original of a copy
   std::int32_t dimension_type() const { return type_; }  // HXL3_d_type or HXL3_internal_d_type
-  // HXL3_dimension_class, or else the type.
+  // HXL3_dimension_class, or the type itself.
   std::int32_t type_class() const { return HXL3_dimension_type_class(type_); }
   bool is_dimension(std::int32_t type) const { return dimension_type() == type; }
   bool is_dependence() const { return is_dimension(HXL3_DEPENDENCE); }
-  // Then nothing of what else a dimension may have matters: sides and senses, radii, places where it ends.
+  // A dimension between points has no sides, alignment, radii or help points.
   bool joins_points() const {
     const auto is_point = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::point; };
     return is_point(g_node_1()) && is_point(g_node_2());
@@ -44,8 +46,8 @@ class HXL3_d_node : public HXL3_v_node {
   void reset() override;
   bool query_application() override;
   void refresh_between_known() override;
-  void update_record();           // reads off the geometry which of the mirror solutions is meant
-  void update_record_in_place();  // the same, but it ends where it did
+  void update_record();           // reads the side and alignment from the present geometry
+  void update_record_in_place();  // the same, but keeps the help points
   void update_position_code();
   void report_status(HXL3_undo_mode since) override;
   void move_help_points() override;
@@ -54,72 +56,76 @@ class HXL3_d_node : public HXL3_v_node {
 
   // --- Its ends ---
 
-  HXL3_h_node& h_node_1() const { return first_half_; }
-  HXL3_h_node& h_node_2() const { return second_half_; }
+  HXL3_h_node& h_node_1() const { return first_half_edge_; }
+  HXL3_h_node& h_node_2() const { return second_half_edge_; }
   HXL3_g_node* g_node_1() const { return ends_[0]; }
   HXL3_g_node* g_node_2() const { return ends_[1]; }
   const std::array<HXL3_g_node*, 2>& ends() const { return ends_; }
   HXL3_g_node* other_end(const HXL3_g_node* end) const { return end == g_node_1() ? g_node_2() : g_node_1(); }
 
-  // --- Whether its ends can move against each other. A variable may follow from it also when they can't ---
+  // --- Whether its ends can move relative to each other. Even if they can't, the dimension may determine a
+  // variable ---
 
-  HXL3_set_g_node* common_rigid_set() const override;  // with which both go
+  HXL3_set_g_node* common_rigid_set() const override;  // which contains both ends
   virtual bool ends_fixed() const;
-  // Nothing at all can follow from it.
+  // Its ends can't move relative to each other, and it doesn't determine a variable.
   bool is_between_known() const override { return !variable_link && (ends_fixed() || common_rigid_set()); }
 
-  void set_aside() override;  // with the dimensions that hold its parameters
+  void set_aside() override;  // together with the dimensions that fix its parameters
   void restore_set_aside() override;
 
-  // The freedoms that it removes.
+  // The degrees of freedom that it removes.
   virtual int dof() const;
   int direction_dof() const;
   void compute_dof() const;
   bool is_purely_angular() const { return dof() == direction_dof(); }
 
-  // --- What is asked for, and what is measured (dimension_measure.cpp) ---
+  // --- Target value, and measured value (dimension_measure.cpp) ---
 
   bool stated_value(double& value) const;
-  // The value for the centres and axes of the ends: radii and alignment are taken into it.
+  // The target value between the centres or axes of the ends, with their radii taken into account.
   bool required_value(double& value, bool circle_as_centre) const;
   HXL3_g_node* angle_axis() const;
   virtual HXL3_g_node* symmetry_plane() const { return nullptr; }
   bool measure(double& value) const override;
 
-  HXL3_alignment_code alignment_code() const;  // which of the mirror solutions
-  // 1 when the other end shall lie ahead of this one, or -1 behind it.
+  HXL3_alignment_code alignment_code() const;  // on which sides of each other its ends lie
+  // 1 if the other end has to lie in front of this one, -1 if behind it.
   int side_of_other_end(const HXL3_g_node& end) const;
-  bool brings_together(double value) const;  // its ends, so that no gap is left between them, or no angle
-  // By which they part again, seen from this one. Zero: any way.
+  bool brings_together(
+      double value) const;  // whether this value leaves no distance or angle between its ends
+  // The direction in which the ends were apart before the value became 0, seen from this end. When the value
+  // is no longer 0, they separate in this direction. Zero if it isn't known.
   HXL3_vec_3d separation_direction(const HXL3_g_node& end) const;
-  // Where constraints hold both ends in one plane, another one stands there on a line: the other end shall
-  // lie ahead of that, as ahead of any plane. None when no side is known.
+  // If constraints keep both ends in a common plane: the plane through the line, perpendicular to the common
+  // plane, in front of which the other end has to lie. None if the side isn't known.
   std::optional<HXL3_pla_3d> side_plane_through(const HXL3_g_node& line) const;
   HXL3_half_space half_space_of(const HXL3_g_node& end) const;
-  int half_space_code() const;  // 0 none, 1 and 2 positive and negative on end 1, 3 and 4 on end 2
+  int half_space_code() const;  // 0: none; 1, 2: positive, negative side of end 1; 3, 4: of end 2
   bool has_surface_orientation() const;
   HXL3_position_code position_code() const;
   HXL3_position_code recompute_position_code(bool circle_as_centre) const;
 
-  // Where it ends on its geometry.
+  // Help points.
   bool depends_on_help_points() const;
-  HXL3_help_point place_at(const HXL3_g_node& end) const;  // where it ends there by now
+  HXL3_help_point help_point_on(const HXL3_g_node& end) const;  // with the present geometry
   HXL3_vec_3d help_point_position(const HXL3_g_node& end) const;
-  // On a curve, a sweep or a circle, as HXL3_geometry::evaluate counts it.
+  // The parameter on a curve, a sweep or a circle, for HXL3_geometry::evaluate.
   double end_parameter(const HXL3_g_node& end) const;
 
-  // --- Whether the present geometry meets it (dimension_satisfaction.cpp) ---
+  // --- Whether the present geometry satisfies it (dimension_satisfaction.cpp) ---
 
-  // Who has placed an end by what it asks for needn't have it checked.
-  void mark_satisfied() { remember(true); }
-  // The same of one that asks for nothing but how its ends lie.
+  // Called when an end has been placed by a closed form that satisfies the dimension: it needn't be checked
+  // again.
+  void mark_satisfied() { store_result(true); }
+  // The same for a dimension that only depends on the positions of its ends.
   void mark_satisfied_by_ends();
   bool is_satisfied() const override;
 
-  // --- What it means for the geometry at its ends (dimension_predicates.cpp) ---
+  // --- Classification by the kinds of its ends (dimension_predicates.cpp) ---
 
-  bool has_value() const;   // which the application gives
-  bool is_logical() const;  // a constraint without a value
+  bool has_value() const;   // given by the application
+  bool is_logical() const;  // a geometric constraint without a value
 
   bool is_coincident() const;
   bool is_concentric() const;
@@ -127,65 +133,68 @@ class HXL3_d_node : public HXL3_v_node {
     return is_dimension(HXL3_COINCIDENT) || is_dimension(HXL3_CONCENTRIC);
   }
 
-  // A distance of nothing between points, or from an axis: it takes as much as if it were concentric.
+  // A distance of 0 between points, or between a point and an axis. It removes as many freedoms as a
+  // concentric constraint.
   bool brings_centres_together() const;
 
-  bool joins_evaluated_axes() const;  // of ellipses, tori and cones
+  // puts the axis of an ellipse, torus or cone onto the other axis or centre
+  bool joins_evaluated_axes() const;
   bool evaluated_axes_ok() const;
-  bool is_radius_coincidence() const;  // holds only if the radii agree
+  bool is_radius_coincidence() const;  // requires certain radii
   bool radius_coincidence_ok() const;
-  bool is_curved_coincidence() const;  // touches round geometry
+  bool is_curved_coincidence() const;  // is a contact with round geometry
   bool is_circle_on_plane_or_sphere() const;
   double circle_on_plane_or_sphere_distance() const;
 
-  bool fixes_direction() const;       // the directions are parallel, in one sense or the other
-  bool brings_axes_together() const;  // or centres: it is concentric, or joins what is its own image
-  bool implies_equal_radii();         // what is coincident or mirrored has one radius
+  bool fixes_direction() const;       // makes the directions parallel or antiparallel
+  bool brings_axes_together() const;  // or centres: concentric, or a symmetry with an end in the mirror plane
+  bool implies_equal_radii();         // between coincident or symmetric geometry
   HXL3_implied_directions implied_directions() const;
   bool implies_parallel() const { return implied_directions() == HXL3_implied_directions::parallel; }
   bool implies_perpendicular() const {
     return implied_directions() == HXL3_implied_directions::perpendicular;
   }
-  bool can_become_parallel() const;      // as far as that depends on where they are
-  HXL3_alignment symmetry_sign() const;  // the sense
+  bool can_become_parallel() const;      // depending on the present geometry
+  HXL3_alignment symmetry_sign() const;  // the alignment, if the directions have one
   bool is_planar_angle() const override;
-  // About its axis, which only ends across that can: the other way round it would be less.
+  // The angle is more than π. Only an angle about an axis, between directions perpendicular to it, can be.
   bool turns_beyond_half() const;
-  HXL3_g_node* common_plane() const;  // in which constraints hold both ends, see HXL3_common_planes
+  HXL3_g_node* common_plane() const;  // in which constraints keep both ends, see HXL3_common_planes
 
-  bool depends_on(const HXL3_g_node& node) const;         // on where it touches that end
-  bool is_redundant_to(const HXL3_g_node& circle) const;  // concerns the whole circle, not just its centre
-  bool can_solve_end(const HXL3_g_node& node) const;  // that end can be placed by its centre and direction
+  bool depends_on(const HXL3_g_node& node) const;         // on its help point on that end
+  bool is_redundant_to(const HXL3_g_node& circle) const;  // constrains the whole circle, not only its centre
+  // it only constrains the centre and direction of that end
+  bool can_solve_end(const HXL3_g_node& node) const;
 
-  // --- Parameters of its ends: parameter nodes (p_node.h) ---
+  // --- Parameters of its help points: parameter nodes (p_node.h) ---
 
   virtual HXL3_p_node* parameter_p_node() const { return nullptr; }
   virtual int parameter_index() const { return 0; }
-  int end_p_nodes(HXL3_p_node*& first, HXL3_p_node*& second) const;  // answers how many are fixed
+  int end_p_nodes(HXL3_p_node*& first, HXL3_p_node*& second) const;  // returns how many are fixed
   bool fix_help_point(const HXL3_g_node& end);
   void unfix_help_point(const HXL3_g_node& end);
 
-  // The manager's own dimensions that keep its parameters where they are.
-  std::vector<HXL3_d_node*> held_parameters() const;
+  // The internal dimensions that fix its parameters.
+  std::vector<HXL3_d_node*> fixed_parameter_dimensions() const;
 
-  // --- For the caller, see caller_arrays.h; answers how many there are ---
+  // --- Lists for the application (caller_arrays.h); return the number of nodes ---
 
   virtual int g_nodes(int room, HXL3_g_node** nodes, void** pointers) const;
   virtual int p_nodes(int room, HXL3_p_node** nodes, void** pointers);
 
-  bool are_ends_exchanged = false;  // the application names the second one first
-  bool has_fixed_p_node = false;    // a parameter node holds one of its parameters where it is
-  bool was_satisfied = false;       // before. Until then it is new, and a loose part may turn over for it
+  bool are_ends_exchanged = false;  // the application gave the second end first
+  bool has_fixed_p_node = false;    // a parameter node fixes one of its parameters
+  bool was_satisfied = false;       // in an earlier evaluation; until then, a new part may be flipped for it
 
  protected:
-  mutable std::int32_t freedom_count_ = -1;  // -1: not counted yet
+  mutable std::int32_t freedom_count_ = -1;  // -1: not computed yet
 
  private:
   HXL3_implied_directions directions_implied_by_distance() const;
-  // The places where it ends on two geometries; `expected` apart, if they can be.
-  struct end_places {
-    end_places(const HXL3_d_node& d, const HXL3_g_node& end1, const HXL3_g_node& end2,
-               const double* expected = nullptr);
+  // The help points on two geometries. With `expected`, they are this distance apart, if possible.
+  struct help_point_pair {
+    help_point_pair(const HXL3_d_node& d, const HXL3_g_node& end1, const HXL3_g_node& end2,
+                    const double* expected = nullptr);
     HXL3_help_point first, second;
   };
 
@@ -195,27 +204,28 @@ class HXL3_d_node : public HXL3_v_node {
   bool sides_ok() const;
   bool flat_side_ok() const;
   bool directions_ok() const;
-  bool is_value_met() const;
-  bool is_angle_met() const;
-  bool is_size_met(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
+  bool is_value_satisfied() const;
+  bool is_angle_satisfied() const;
+  bool is_distance_satisfied(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
   bool directions_in_sense() const;
 
-  // Where its ends are, and on which sides they shall be: what was found there needn't be checked again.
-  struct situation {
+  // The state for which the dimension was checked: the positions of its ends, and its sides. In the same
+  // state, it needn't be checked again.
+  struct checked_state {
     std::uint32_t revision1 = 0, revision2 = 0;
     HXL3_drawn_sides sides = {};
-    bool operator==(const situation&) const = default;
+    bool operator==(const checked_state&) const = default;
   };
-  situation present_situation() const;
-  void remember(bool is_met) const;
+  checked_state present_state() const;
+  void store_result(bool result) const;
 
-  // What is asked for most often stands together.
+  // Frequently read members come first.
   std::int32_t type_;
   std::array<HXL3_g_node*, 2> ends_;
-  mutable situation last_seen_;  // where it was checked
-  mutable bool was_met_ = false;
-  mutable HXL3_h_node first_half_;  // who reads a dimension may go on from it
-  mutable HXL3_h_node second_half_;
+  mutable checked_state checked_state_;  // state of the last check
+  mutable bool last_result_ = false;
+  mutable HXL3_h_node first_half_edge_;  // can be followed from a constant dimension
+  mutable HXL3_h_node second_half_edge_;
 };
 
 inline HXL3_h_node* HXL3_h_node::partner() const {

@@ -4,9 +4,9 @@
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 
-// What a dimension asks for, and what it measures.
+// The target value of a dimension, its sides, and its measured value.
 
-// --- The value that is asked for ---
+// --- Target value ---
 
 bool HXL3_d_node::stated_value(double& value) const {
   value = 0.0;
@@ -29,14 +29,14 @@ bool HXL3_d_node::required_value(double& value, bool circle_as_centre) const {
   return true;
 }
 
-// Its own end can't tell in which sense it turns.
+// An end of the angle can't be its axis.
 HXL3_g_node* HXL3_d_node::angle_axis() const {
   const HXL3_dimension_data* record = type_class() == HXL3_ANGLE_LIKE ? dimension_data() : nullptr;
   HXL3_g_node* axis = record ? record->angle_axis() : nullptr;
   return axis == g_node_1() || axis == g_node_2() ? nullptr : axis;
 }
 
-// --- On which sides ---
+// --- Sides ---
 
 HXL3_alignment_code HXL3_d_node::alignment_code() const {
   const HXL3_dimension_data* record = dimension_data();
@@ -54,14 +54,15 @@ HXL3_vec_3d HXL3_d_node::separation_direction(const HXL3_g_node& end) const {
       brings_together(value))
     return {};
 
-  // One end alone may have turned where they lie together: the way stays with the other one.
-  const auto& [way, bodies] = *dimension_data()->last_separation();
-  const HXL3_rotation turn1 = bodies[0].rotation_since(*g_node_1()),
-                      turn2 = bodies[1].rotation_since(*g_node_2());
-  const auto cosine = [](const HXL3_rotation& turn) { return HXL3_rotation_axis_angle(turn).cosine; };
-  const HXL3_vec_3d turned = (cosine(turn1) < cosine(turn2) ? turn2 : turn1) * way;
+  // While the ends were together, one of them may have rotated alone. The offset follows the end that has
+  // rotated less.
+  const auto& [offset, bodies] = *dimension_data()->last_separation();
+  const HXL3_rotation rotation1 = bodies[0].rotation_since(*g_node_1()),
+                      rotation2 = bodies[1].rotation_since(*g_node_2());
+  const auto cosine = [](const HXL3_rotation& rotation) { return HXL3_rotation_axis_angle(rotation).cosine; };
+  const HXL3_vec_3d rotated = (cosine(rotation1) < cosine(rotation2) ? rotation2 : rotation1) * offset;
   const bool is_opposite = &end != g_node_1();
-  return is_opposite ? -turned : turned;
+  return is_opposite ? -rotated : rotated;
 }
 
 int HXL3_d_node::side_of_other_end(const HXL3_g_node& end) const {
@@ -82,7 +83,8 @@ std::optional<HXL3_pla_3d> HXL3_d_node::side_plane_through(const HXL3_g_node& li
   const bool is_first = &line == g_node_1();
   const HXL3_g_node &given = is_first ? *g_node_1() : *g_node_2(), &first = *g_node_1();
   bool is_left = side == HXL3_flat_side::left;
-  // Of two lines the other one may look the same way or not.
+  // The side is stored for the first line. Seen from a second line with the same direction, it is the
+  // opposite one.
   if (!is_first && first.type == HXL3_g_node_type::line)
     is_left ^= HXL3_direction_cosine(*first.geometry, *given.geometry) > 0.0;
   return HXL3_pla_3d(
@@ -121,18 +123,18 @@ void HXL3_d_node::update_position_code() {
     data_->store_position_code(*g_node_1()->geometry, *g_node_2()->geometry, depends_on_help_points());
 }
 
-// The code was read off the geometry; what the application asks for goes before it.
+// Sides that the application specifies override those that were read from the geometry.
 HXL3_position_code HXL3_d_node::recompute_position_code(bool circle_as_centre) const {
   const auto is_circle = [](const HXL3_g_node* end) { return end->type == HXL3_g_node_type::circle; };
   const HXL3_g_node *end1 = g_node_1(), *end2 = g_node_2();
-  const bool is_trial = HXL3_current_globals().undo_phase == 2;  // in which free radii are a little off
+  const bool is_trial = HXL3_current_globals().undo_phase == 2;  // radii are perturbed in this phase
   if (!data_ || variable_link || is_trial || (circle_as_centre && (is_circle(end1) || is_circle(end2))))
     return position_code();
-  return data_->position_code =
-             HXL3_dimension_asked_position(*data_, *end1->geometry, *end2->geometry, data_->position_code);
+  return data_->position_code = HXL3_dimension_requested_position(*data_, *end1->geometry, *end2->geometry,
+                                                                  data_->position_code);
 }
 
-// --- The value that is measured ---
+// --- Measured value ---
 
 bool HXL3_d_node::measure(double& value) const {
   const HXL3_geometry &g1 = *g_node_1()->geometry, &g2 = *g_node_2()->geometry;
@@ -143,7 +145,7 @@ bool HXL3_d_node::measure(double& value) const {
                 : HXL3_closest_distance(g1, g2, value);
 }
 
-// --- Where it ends on its geometry ---
+// --- Help points ---
 
 bool HXL3_d_node::depends_on_help_points() const {
   const HXL3_dimension_data* record = dimension_data();
@@ -151,8 +153,8 @@ bool HXL3_d_node::depends_on_help_points() const {
          HXL3_dimension_uses_help_points(*record, *g_node_1()->geometry, *g_node_2()->geometry);
 }
 
-HXL3_d_node::end_places::end_places(const HXL3_d_node& d, const HXL3_g_node& end1, const HXL3_g_node& end2,
-                                    const double* expected) {
+HXL3_d_node::help_point_pair::help_point_pair(const HXL3_d_node& d, const HXL3_g_node& end1,
+                                              const HXL3_g_node& end2, const double* expected) {
   const HXL3_dimension_data& record = *d.dimension_data();
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   first = HXL3_help_point(g1, record.is_to_centre(g1));
@@ -160,21 +162,21 @@ HXL3_d_node::end_places::end_places(const HXL3_d_node& d, const HXL3_g_node& end
   HXL3_update_help_points(record, g1, g2, d.position_code(), first, second, expected);
 }
 
-HXL3_help_point HXL3_d_node::place_at(const HXL3_g_node& end) const {
-  const end_places places(*this, *g_node_1(), *g_node_2());
+HXL3_help_point HXL3_d_node::help_point_on(const HXL3_g_node& end) const {
+  const help_point_pair places(*this, *g_node_1(), *g_node_2());
   return &end == g_node_1() ? places.first : places.second;
 }
 
 HXL3_vec_3d HXL3_d_node::help_point_position(const HXL3_g_node& end) const {
   const bool is_end = &end == g_node_1() || &end == g_node_2();
-  return dimension_data() && is_end ? place_at(end).point() : HXL3_vec_3d();
+  return dimension_data() && is_end ? help_point_on(end).point() : HXL3_vec_3d();
 }
 
 void HXL3_d_node::move_help_points() {
   if (!data_ || data_->n_help_points() == 0) return;
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   if (is_between_known() && g1.rigid_set() && g1.rigid_set() == g2.rigid_set()) {
-    // Nothing has moved between the ends, so the places go with them.
+    // The ends have moved as one rigid body: the help points move with them.
     for (const HXL3_geometry* g : {g1.geometry.get(), g2.geometry.get()}) {
       HXL3_help_point place(*g);
       if (HXL3_help_point_location(*g, *data_, place)) data_->set_help_parameters_for(*g, place, true);
@@ -191,6 +193,6 @@ double HXL3_d_node::end_parameter(const HXL3_g_node& end) const {
   const HXL3_dimension_data* record = dimension_data();
   if (!record) return 0.0;
   if (end.n_parameters() == 1) return record->help_parameter_for(*end.geometry);
-  const end_places places(*this, *g_node_1(), *g_node_2());
+  const help_point_pair places(*this, *g_node_1(), *g_node_2());
   return &end == g_node_1() ? places.first.parameter() : &end == g_node_2() ? places.second.parameter() : 0.0;
 }

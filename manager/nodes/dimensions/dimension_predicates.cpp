@@ -9,8 +9,7 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/dimensions/make_d_node.h"
 
-// What a dimension means for the geometry at its ends. Nearly all of it follows from the kinds of the two
-// ends.
+// Classification of dimensions, mostly by the kinds of geometry at their ends.
 
 namespace {
 
@@ -22,7 +21,7 @@ constexpr std::uint32_t has_radius = bits(kind::circle, kind::cylinder, kind::sp
 constexpr std::uint32_t has_direction =
     bits(kind::line, kind::circle, kind::plane, kind::cylinder, kind::sweep_surface);
 
-// Whether the two are of these kinds, in either order.
+// Whether one is of the first kinds and the other of the second kinds.
 bool are(const HXL3_g_node& a, std::uint32_t kinds1, const HXL3_g_node& b, std::uint32_t kinds2) {
   return (a.has_type(kinds1) && b.has_type(kinds2)) || (a.has_type(kinds2) && b.has_type(kinds1));
 }
@@ -30,18 +29,18 @@ bool are_both(const HXL3_g_node& a, const HXL3_g_node& b, std::uint32_t kinds) {
   return are(a, kinds, b, kinds);
 }
 
-// Geometry without a radius that fits into one another lies together where its centres do.
-bool HXL3_concentricity_counts_as_coincident(const HXL3_g_node& a, const HXL3_g_node& b) {
+// Without radii, concentric geometry is coincident.
+bool is_concentric_coincident(const HXL3_g_node& a, const HXL3_g_node& b) {
   if (a.has_type(has_radius) || b.has_type(has_radius)) return false;
   return are(a, bits(kind::point), b, ~0u) ||
          are(a, bits(kind::line), b, bits(kind::line, kind::plane, kind::sweep_surface)) ||
          are_both(a, b, bits(kind::plane));
 }
 
-// What lies together has one centre, unless the radii come between.
-bool HXL3_coincidence_counts_as_concentric(const HXL3_g_node& a, const HXL3_g_node& b) {
-  return HXL3_concentricity_counts_as_coincident(a, b) ||
-         are_both(a, b, bits(kind::circle, kind::cylinder)) || are_both(a, b, bits(kind::sphere));
+// Coincident geometry has a common centre or axis, unless it touches round geometry.
+bool is_coincident_concentric(const HXL3_g_node& a, const HXL3_g_node& b) {
+  return is_concentric_coincident(a, b) || are_both(a, b, bits(kind::circle, kind::cylinder)) ||
+         are_both(a, b, bits(kind::sphere));
 }
 
 bool have_directions(const HXL3_g_node& a, const HXL3_g_node& b) {
@@ -54,12 +53,12 @@ bool have_directions(const HXL3_g_node& a, const HXL3_g_node& b) {
 
 bool HXL3_d_node::is_coincident() const {
   return is_dimension(HXL3_COINCIDENT) ||
-         (is_dimension(HXL3_CONCENTRIC) && HXL3_concentricity_counts_as_coincident(*g_node_1(), *g_node_2()));
+         (is_dimension(HXL3_CONCENTRIC) && is_concentric_coincident(*g_node_1(), *g_node_2()));
 }
 
 bool HXL3_d_node::is_concentric() const {
   return is_dimension(HXL3_CONCENTRIC) ||
-         (is_dimension(HXL3_COINCIDENT) && HXL3_coincidence_counts_as_concentric(*g_node_1(), *g_node_2()));
+         (is_dimension(HXL3_COINCIDENT) && is_coincident_concentric(*g_node_1(), *g_node_2()));
 }
 
 bool HXL3_d_node::brings_centres_together() const {
@@ -100,8 +99,8 @@ bool HXL3_d_node::is_circle_on_plane_or_sphere() const {
          are(*g_node_1(), bits(kind::circle), *g_node_2(), bits(kind::plane, kind::sphere));
 }
 
-// Besides the axes or centres. A circle lies on a sphere where it is a section of it; all others have equal
-// radii, and circles lie in one plane.
+// Apart from the axes or centres: a circle on a sphere has to be a section of the sphere. All others have
+// equal radii, and circles lie in a common plane.
 bool HXL3_d_node::radius_coincidence_ok() const {
   if (!is_radius_coincidence()) return true;
   const HXL3_geometry *g1 = g_node_1()->geometry.get(), *g2 = g_node_2()->geometry.get();
@@ -122,65 +121,69 @@ double HXL3_d_node::circle_on_plane_or_sphere_distance() const {
   return radius_coincidence_ok() ? 0.0 : 3.0 * HXL3_linear_resolution();
 }
 
-// --- A constraint without a value ---
+// --- Values ---
 
 bool HXL3_d_node::has_value() const { return HXL3_dimension_type::of(dimension_type()).has_value; }
 bool HXL3_d_node::is_logical() const { return HXL3_dimension_type::of(dimension_type()).is_logical; }
 
-// --- What it says about the directions of its ends ---
+// --- Implied relations between the directions of its ends ---
 
 namespace {
 
 using directions = HXL3_implied_directions;
 
-// Of what has directions, and lies together or has one centre. A plane is directed as its normal: what lies
-// in it is perpendicular, except a circle, which then has the same normal.
-directions directions_together(const HXL3_d_node& d) {
+// The relation for coincident and concentric geometry. The direction of a plane is its normal, so geometry in
+// a plane is perpendicular to it, except for a circle, which has the same normal.
+directions directions_if_coincident(const HXL3_d_node& d) {
   const HXL3_g_node &g1 = *d.g_node_1(), &g2 = *d.g_node_2();
-  const bool lies_together = d.is_coincident();
-  if (!lies_together && !d.is_concentric()) return directions::free;
+  const bool is_coincident = d.is_coincident();
+  if (!is_coincident && !d.is_concentric()) return directions::free;
   if (g1.has_type(bits(kind::plane)) == g2.has_type(bits(kind::plane))) return directions::parallel;
   const bool has_circle = g1.has_type(bits(kind::circle)) || g2.has_type(bits(kind::circle));
-  return lies_together && has_circle ? directions::parallel : directions::perpendicular;
+  return is_coincident && has_circle ? directions::parallel : directions::perpendicular;
 }
 
-// Of several angles that contradict each other, it isn't up to one of them.
-bool is_angled(const HXL3_g_node& circle, const HXL3_g_node& plane) {
+// Whether an angle dimension fixes the circle at an angle to the plane. If another one makes them parallel,
+// the two are in conflict, and neither counts.
+bool has_fixed_angle(const HXL3_g_node& circle, const HXL3_g_node& plane) {
   bool has_angle = false;
-  for (const HXL3_h_node& half : circle.h_nodes) {
-    const HXL3_d_node& d = half.d_node();
+  for (const HXL3_h_node& half_edge : circle.h_nodes) {
+    const HXL3_d_node& d = half_edge.d_node();
     double value = 0.0;
-    if (half.partner()->owner() != &plane || !d.is_dimension(HXL3_ANGLE) || !d.stated_value(value)) continue;
+    if (half_edge.partner()->owner() != &plane || !d.is_dimension(HXL3_ANGLE) || !d.stated_value(value))
+      continue;
     if (HXL3_is_zero_angle(std::sin(value))) return false;
     has_angle = true;
   }
   return has_angle;
 }
 
-// At a distance from a plane a circle counts as its axis, which runs along the plane. But it can also lie
-// flat, if other constraints ask for that, or it does or nearly does now.
-directions directions_apart(const HXL3_d_node& d, const HXL3_g_node& circle, const HXL3_g_node& plane) {
+// At a distance from a plane, the axis of a circle runs along the plane. But the circle is parallel to the
+// plane if another constraint demands it, or if it already is, or nearly.
+directions directions_at_distance(const HXL3_d_node& d, const HXL3_g_node& circle, const HXL3_g_node& plane) {
   if (d.depends_on(circle)) return directions::free;
-  const bool is_upright = is_angled(circle, plane);
+  const bool has_angle = has_fixed_angle(circle, plane);
   const double sine = HXL3_direction_sine(*circle.geometry, *plane.geometry);
-  const bool is_flat = HXL3_is_zero_angle(sine) || (!is_upright && sine < HXL3_small_fraction);
+  const bool is_flat = HXL3_is_zero_angle(sine) || (!has_angle && sine < HXL3_small_fraction);
   return is_flat ? directions::parallel : directions::perpendicular;
 }
 
-// Axes that are nearly parallel cross each other far off, and may pass there at another distance than where
-// they are. It would take a long way to change that, where a slight turn brings them side by side.
-bool belong_side_by_side(const HXL3_d_node& d) {
+// Nearly parallel axes may have their shortest distance far from the geometry. If a large translation would
+// be needed to correct that distance, but only a small rotation to make the axes parallel, they become
+// parallel.
+bool become_parallel(const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   HXL3_dir_3d normal;
   const double sine = normalise(cross(g1.direction(), g2.direction()), normal);
   if (sine > HXL3_small_fraction || sine <= HXL3_angular_resolution()) return false;
-  double asked = 0.0;
-  if (!d.required_value(asked, true)) return false;
-  asked = std::abs(asked);
-  const HXL3_vec_3d way = g2.position() - g1.position();
-  const double beside = length(HXL3_offset_between_axes(g1, g2));
-  const double shift = std::abs(std::abs(dot(way, normal)) - asked);
-  return std::abs(beside - asked) < HXL3_clearly_less * shift && sine * beside < HXL3_small_fraction * shift;
+  double target = 0.0;
+  if (!d.required_value(target, true)) return false;
+  target = std::abs(target);
+  const HXL3_vec_3d offset = g2.position() - g1.position();
+  const double parallel_distance = length(HXL3_offset_between_axes(g1, g2));
+  const double correction = std::abs(std::abs(dot(offset, normal)) - target);
+  return std::abs(parallel_distance - target) < HXL3_clearly_less * correction &&
+         sine * parallel_distance < HXL3_small_fraction * correction;
 }
 
 }  // namespace
@@ -193,7 +196,7 @@ bool HXL3_d_node::fixes_direction() const {
   if (!is_directed(g1) || !is_directed(g2)) return false;
   if (is_dimension(HXL3_PARALLEL) || joins_evaluated_axes()) return true;
   if (!have_directions(g1, g2)) return false;
-  if (const directions known = directions_together(*this); known != directions::free)
+  if (const directions known = directions_if_coincident(*this); known != directions::free)
     return known == directions::parallel;
   return type_class() == HXL3_DISTANCE_LIKE && are_both(g1, g2, bits(kind::plane));
 }
@@ -201,21 +204,22 @@ bool HXL3_d_node::fixes_direction() const {
 HXL3_implied_directions HXL3_d_node::implied_directions() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   if (!have_directions(g1, g2)) return directions::free;
-  if (const directions known = directions_together(*this); known != directions::free) return known;
+  if (const directions known = directions_if_coincident(*this); known != directions::free) return known;
   return type_class() == HXL3_DISTANCE_LIKE ? directions_implied_by_distance() : directions::free;
 }
 
 HXL3_implied_directions HXL3_d_node::directions_implied_by_distance() const {
   const HXL3_g_node &g1 = *g_node_1(), &g2 = *g_node_2();
   if (are(g1, bits(kind::circle), g2, bits(kind::plane)))
-    return directions_apart(*this, g1.geometry->is_plane() ? g2 : g1, g1.geometry->is_plane() ? g1 : g2);
+    return directions_at_distance(*this, g1.geometry->is_plane() ? g2 : g1,
+                                  g1.geometry->is_plane() ? g1 : g2);
   if (are(g1, HXL3_axial_kinds | bits(kind::sweep_surface), g2, bits(kind::plane)))
     return directions::perpendicular;
   const auto counts_as_axis = [this](const HXL3_g_node& end) {
     return end.has_type(HXL3_axial_kinds) || (end.has_type(bits(kind::circle)) && !depends_on(end));
   };
-  if (counts_as_axis(g1) && counts_as_axis(g2) && belong_side_by_side(*this)) return directions::parallel;
-  // Two planes, or two lines in a plane, have a distance only if they are parallel.
+  if (counts_as_axis(g1) && counts_as_axis(g2) && become_parallel(*this)) return directions::parallel;
+  // A distance between two planes, or between two lines in a common plane, requires that they are parallel.
   const bool are_planes = are_both(g1, g2, bits(kind::plane));
   if ((!are_planes && !are_both(g1, g2, HXL3_axial_kinds)) || !can_solve_end(g1) || !can_solve_end(g2))
     return directions::free;
@@ -232,9 +236,9 @@ bool HXL3_d_node::can_become_parallel() const {
 
 namespace {
 
-bool are_made_concentric(const HXL3_g_node& a, const HXL3_g_node& b) {
-  for (const HXL3_h_node& half : a.h_nodes)
-    if (half.partner()->owner() == &b && half.d_node().brings_axes_together()) return true;
+bool have_concentric_constraint(const HXL3_g_node& a, const HXL3_g_node& b) {
+  for (const HXL3_h_node& half_edge : a.h_nodes)
+    if (half_edge.partner()->owner() == &b && half_edge.d_node().brings_axes_together()) return true;
   return false;
 }
 
@@ -245,29 +249,30 @@ bool HXL3_d_node::brings_axes_together() const {
   return is_concentric() || (record && record->images_coincide);
 }
 
-// What is concentric can only touch so, but for a ball: that rests on a ring above or below it.
+// Concentric geometry only touches if the radii are equal. The exception is a circle and a sphere: the sphere
+// can rest on the circle.
 bool HXL3_d_node::implies_equal_radii() {
   const HXL3_g_node &end1 = *g_node_1(), &end2 = *g_node_2();
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   if (!g1.has_declared_radius() || !g2.has_declared_radius()) return false;
   if (symmetry_plane()) return true;
   if (is_dimension(HXL3_TANGENT))
-    return !are(end1, bits(kind::circle), end2, bits(kind::sphere)) && are_made_concentric(end1, end2);
+    return !are(end1, bits(kind::circle), end2, bits(kind::sphere)) && have_concentric_constraint(end1, end2);
   return is_dimension(HXL3_COINCIDENT) && g1.declared_kind() == g2.declared_kind();
 }
 
 HXL3_alignment HXL3_d_node::symmetry_sign() const {
   const HXL3_dimension_data* record = dimension_data();
-  const HXL3_alignment asked = record ? record->alignment() : HXL3_ALIGNMENT_NOT_SPECIFIED;
-  const bool has_sense = asked && (fixes_direction() || is_dimension(HXL3_SYMMETRIC));
-  return has_sense ? asked : HXL3_ALIGNMENT_NOT_SPECIFIED;
+  const HXL3_alignment requested = record ? record->alignment() : HXL3_ALIGNMENT_NOT_SPECIFIED;
+  const bool has_sense = requested && (fixes_direction() || is_dimension(HXL3_SYMMETRIC));
+  return has_sense ? requested : HXL3_ALIGNMENT_NOT_SPECIFIED;
 }
 
 bool HXL3_d_node::is_planar_angle() const {
   const HXL3_g_node* axis = is_dimension(HXL3_ANGLE) ? angle_axis() : nullptr;
   if (!axis) return false;
-  // Nothing has turned the geometry out of the plane. The angle doesn't feel so small a lean, its sense
-  // would.
+  // The ends have to lie in the plane of rotation. The tolerance is wide: a slight inclination hardly changes
+  // the angle, but would change its sense.
   return std::ranges::all_of(ends(), [axis](const HXL3_g_node* end) {
     return std::abs(HXL3_direction_cosine(*axis->geometry, *end->geometry)) < HXL3_negligible;
   });
@@ -280,7 +285,7 @@ bool HXL3_d_node::turns_beyond_half() const {
          std::numbers::pi + resolution;
 }
 
-// --- Which end can be placed by it ---
+// --- What it constrains of an end ---
 
 bool HXL3_d_node::depends_on(const HXL3_g_node& node) const {
   if ((&node != g_node_1() && &node != g_node_2()) || !depends_on_help_points()) return false;

@@ -11,20 +11,19 @@ void HXL3_dimension_data::record_separation() {
   HXL3_g_node &end1 = *node_->g_node_1(), &end2 = *node_->g_node_2();
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   const bool is_angle = type_ == HXL3_ANGLE;
-  const HXL3_vec_3d way = is_angle ? cross(g1.direction(), g2.direction()) : HXL3_offset_between(g1, g2);
-  if (length(way) > (is_angle ? HXL3_nearly_parallel : HXL3_linear_resolution()))
-    last_separation_ = separation{way, {HXL3_orientation_record(end1), HXL3_orientation_record(end2)}};
+  const HXL3_vec_3d offset = is_angle ? cross(g1.direction(), g2.direction()) : HXL3_offset_between(g1, g2);
+  if (length(offset) > (is_angle ? HXL3_nearly_parallel : HXL3_linear_resolution()))
+    last_separation_ = separation{offset, {HXL3_orientation_record(end1), HXL3_orientation_record(end2)}};
 }
 
-// Whether directions are parallel may depend on other constraints, and on where they are later on.
+// If the directions can become parallel by other constraints, the alignment is queried as well.
 bool HXL3_dimension_data::has_alignment() const {
   if (!node_) return false;
   return type_ == HXL3_SYMMETRIC ||
          (!node_->joins_points() && (node_->fixes_direction() || node_->can_become_parallel()));
 }
 
-// Only a node knows which questions make sense for its dimension; the others are never put to the
-// application.
+// Which queries apply depends on the kinds of geometry at the node. Others are never sent to the application.
 bool HXL3_dimension_data::reload_cache() {
   if (is_internal_ || (node_ && node_->between_known) || type_ == HXL3_EQUAL_PARAMETER) return false;
 
@@ -32,7 +31,8 @@ bool HXL3_dimension_data::reload_cache() {
   const auto read = [&is_changed](auto& field, auto now) { is_changed |= std::exchange(field, now) != now; };
   const auto read_value = [this, &read](double now) {
     if (node_ && now != request_.value && node_->brings_together(now)) record_separation();
-    const bool is_driven = node_ && node_->variable_link;  // then it only repeats what was found
+    // then the application only returns the solved value
+    const bool is_driven = node_ && node_->variable_link;
     if (is_driven)
       request_.value = now;
     else

@@ -6,12 +6,12 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/p_node.h"
 
-// The freedoms that a dimension takes, and the parameters of its places.
+// The freedoms that a dimension removes, and the parameters of its help points.
 
-// --- Freedoms that it removes ---
+// --- Degrees of freedom ---
 
 void HXL3_d_node::compute_dof() const {
-  const HXL3_dimension_data* data = dimension_data();  // of a copy, the original's
+  const HXL3_dimension_data* data = dimension_data();  // a copy uses the data of its original
   const auto is_axis = [](const HXL3_g_node* end) {
     return end->geometry->centre_kind() == HXL3_g_node_type::line;
   };
@@ -34,7 +34,7 @@ int HXL3_d_node::direction_dof() const {
   return HXL3_dimension_type::of(dimension_type()).direction_freedoms;
 }
 
-// --- Its parameters ---
+// --- Parameters ---
 
 int HXL3_d_node::end_p_nodes(HXL3_p_node*& first, HXL3_p_node*& second) const {
   first = second = nullptr;
@@ -44,7 +44,7 @@ int HXL3_d_node::end_p_nodes(HXL3_p_node*& first, HXL3_p_node*& second) const {
   return int{first && first->is_fixed()} + int{second && second->is_fixed()};
 }
 
-std::vector<HXL3_d_node*> HXL3_d_node::held_parameters() const {
+std::vector<HXL3_d_node*> HXL3_d_node::fixed_parameter_dimensions() const {
   std::vector<HXL3_d_node*> found;
   if (!has_fixed_p_node) return found;
   HXL3_p_node *first, *second;
@@ -52,7 +52,7 @@ std::vector<HXL3_d_node*> HXL3_d_node::held_parameters() const {
   for (const HXL3_p_node* parameter : {first, second}) {
     if (!parameter || !parameter->is_fixed() || parameter->d_node() != this) continue;
     for (int i = 0; i < parameter->n_parameters(); ++i)
-      if (HXL3_d_node* holding = parameter->parameter_dimension(i)) found.push_back(holding);
+      if (HXL3_d_node* fixing = parameter->parameter_dimension(i)) found.push_back(fixing);
   }
   return found;
 }
@@ -70,7 +70,7 @@ void HXL3_d_node::unfix_help_point(const HXL3_g_node& end) {
 
 void HXL3_d_node::set_aside() {
   if (is_set_aside()) return;
-  for (HXL3_d_node* dimension : held_parameters()) dimension->set_aside();
+  for (HXL3_d_node* dimension : fixed_parameter_dimensions()) dimension->set_aside();
   h_node_1().set_aside();
   h_node_2().set_aside();
   HXL3_v_node::set_aside();

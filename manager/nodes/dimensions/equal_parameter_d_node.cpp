@@ -23,9 +23,9 @@ void HXL3_equal_parameter_d_node::destroy() {
   HXL3_d_node::destroy();
 }
 
-// Where they end by now.
+// Compares the help points on the present geometry.
 bool HXL3_equal_parameter_d_node::is_satisfied() const {
-  const auto place_of = [](const HXL3_p_node& p) { return p.d_node()->place_at(p.g_node()); };
+  const auto place_of = [](const HXL3_p_node& p) { return p.d_node()->help_point_on(p.g_node()); };
   return place_of(first_).equal(place_of(second_));
 }
 

@@ -23,8 +23,6 @@ HXL3_d_node& HXL3_make_d_node_valued(HXL3_g_node& g1, HXL3_g_node& g2, std::int3
   return make(g1, g2, list, HXL3_int_dim_tv(type, value));
 }
 
-// --- What the present geometry fulfils ---
-
 HXL3_alignment HXL3_current_alignment(const HXL3_g_node& g1, const HXL3_g_node& g2, std::int32_t type) {
   const HXL3_geometry &a = *g1.geometry, &b = *g2.geometry;
   const bool has_sense = type == HXL3_PARALLEL || (type == HXL3_COINCIDENT && g1.type == g2.type) ||

@@ -2,8 +2,8 @@
 
 #include "nodes/dimensions/d_node.h"
 
-// Holds one parameter of a parameter node where it is, as a dimension between the geometry that carries the
-// parameter and the geometry at the other end of the node's dimension.
+// An internal dimension that fixes one parameter of a parameter node. It lies between the same two geometries
+// as the dimension of the parameter node.
 class HXL3_parameter_d_node : public HXL3_d_node {
  public:
   HXL3_parameter_d_node(HXL3_p_node& p_node, int index, HXL3_g_node& g1, HXL3_g_node& g2,
@@ -11,7 +11,7 @@ class HXL3_parameter_d_node : public HXL3_d_node {
       : HXL3_d_node(HXL3_int_dim_tv(HXL3_SHARED_PARAMETER), g1, g2, list), p_node_(p_node), index_(index) {}
 
   HXL3_p_node* parameter_p_node() const override { return &p_node_; }
-  int parameter_index() const override { return index_; }  // 0: t or u, 1: v
+  int parameter_index() const override { return index_; }  // 0: t or u; 1: v
 
  private:
   HXL3_p_node& p_node_;

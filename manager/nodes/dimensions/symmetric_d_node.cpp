@@ -24,8 +24,6 @@ HXL3_set_g_node* HXL3_symmetric_d_node::common_rigid_set() const {
   return set == plane_.rigid_set() ? set : nullptr;
 }
 
-// --- What became of it ---
-
 bool HXL3_symmetric_d_node::is_satisfied() const {
   return HXL3_symmetric_about(*g_node_1()->geometry, *g_node_2()->geometry, *plane_.geometry);
 }

@@ -27,7 +27,7 @@ void HXL3_e_node::destroy() {
 
 // --- Its terms ---
 
-// Either may have many links, so both are gone through side by side.
+// Either list may be long, so both are searched in parallel.
 HXL3_cf_node* HXL3_e_node::link_to(const HXL3_variable_g_node& variable) const {
   auto of_variable = variable.links.begin();
   for (HXL3_cf_node* link : links_) {
@@ -45,7 +45,7 @@ void HXL3_e_node::add_link(HXL3_cf_node& link) {
 }
 
 bool HXL3_e_node::unlink_variable(HXL3_cf_node* link) {
-  const auto found = std::find(links_.rbegin(), links_.rend(), link);  // mostly the last one
+  const auto found = std::find(links_.rbegin(), links_.rend(), link);  // usually the last one
   if (found == links_.rend()) return false;
   links_.erase(std::next(found).base());
   variable_link = links_.empty() ? nullptr : links_.back();
@@ -66,13 +66,14 @@ bool HXL3_e_node::is_angular() const {
 // --- An evaluation ---
 
 bool HXL3_e_node::query_application() {
-  bool is_changed = is_non_linear_type() && !is_satisfied();  // only the application knows the function
+  // the function can't be compared: it has changed if the equation isn't satisfied any more
+  bool is_changed = is_non_linear_type() && !is_satisfied();
   if (is_linear_type() && !has_given_constant_) {
     const double now = HXL3_frustum::HXL3_equation_constant_value(application_pointer());
     is_changed = std::exchange(constant_, now) != now;
   }
   for (HXL3_cf_node* link : links_) is_changed |= link->refresh_coefficient();
-  if (is_changed) HXL3_current_graph().changes.note(*this);
+  if (is_changed) HXL3_current_graph().changes.add(*this);
   return true;  // only the application knows the function
 }
 

@@ -4,8 +4,8 @@
 
 #include "nodes/v_node.h"
 
-// An equation among variables: the sum of its terms and a constant is zero, or else a residual is that the
-// application computes. Solving uses it to find one variable from the others, or numerically for all at once.
+// An equation between variables: either the sum of its terms and a constant is 0, or a residual that the
+// application computes. It determines one variable from the others, or is part of a system of equations.
 class HXL3_e_node : public HXL3_v_node {
  public:
   HXL3_e_node(void* application_pointer, HXL3_node_list& list);                   // of any kind
@@ -18,7 +18,7 @@ class HXL3_e_node : public HXL3_v_node {
   void* application_pointer() const override { return application_pointer_; }
   bool is_linear_type() const { return type_ == HXL3_LINEAR_EQUATION; }
   bool is_non_linear_type() const { return type_ == HXL3_NON_LINEAR_EQUATION; }
-  bool is_angular() const;  // linear, and all variables are angles
+  bool is_angular() const;  // linear, with only angles as variables
   double constant() const { return constant_; }
   bool has_given_constant() const { return has_given_constant_; }
 
@@ -27,14 +27,15 @@ class HXL3_e_node : public HXL3_v_node {
   const std::vector<HXL3_cf_node*>& links() const { return links_; }
   HXL3_cf_node* link_to(const HXL3_variable_g_node& variable) const;
   bool unlink_variable(HXL3_cf_node* link) override;
-  int variables(int room, HXL3_variable_g_node** nodes, void** pointers) const;  // for the caller
+  // for the application (caller_arrays.h)
+  int variables(int room, HXL3_variable_g_node** nodes, void** pointers) const;
 
-  // --- Its value at the present values of the variables. The derivatives move them, and put them back ---
+  // --- Residual and derivatives at the present values of the variables ---
 
   bool residual(double& value) const;
   bool derivative(HXL3_cf_node& link, double& value) const;
   bool is_satisfied() const override;
-  // Solved for the variable of one link, with the others as they are.
+  // Solves the equation for the variable of this link, with the present values of the other variables.
   bool value_for(HXL3_cf_node* link, double& value) const;
   bool measure(double&) const override { return false; }
 
@@ -44,7 +45,7 @@ class HXL3_e_node : public HXL3_v_node {
   void report_status(HXL3_undo_mode since) override;
 
  private:
-  friend HXL3_cf_node;  // enters by itself
+  friend HXL3_cf_node;  // adds itself
   void add_link(HXL3_cf_node& link);
 
   void* const application_pointer_;

@@ -6,10 +6,10 @@ class HXL3_g_node;
 class HXL3_r_node;
 class HXL3_set_g_node;
 
-// The entries by which geometry nodes hang in one another's lists. The node knows its entry, and forgets it
-// when the entry is destroyed.
+// Entries of lists that geometry nodes keep of related nodes. The related node refers to its entry, until the
+// entry is destroyed.
 
-// A member of a rigid set.
+// The entry of a member in the list of its rigid set.
 class HXL3_si_node : public HXL3_node {
  public:
   HXL3_si_node(HXL3_set_g_node& set, HXL3_g_node& member);
@@ -18,7 +18,7 @@ class HXL3_si_node : public HXL3_node {
   HXL3_g_node& member;
 };
 
-// A radius node, in the list of its geometry.
+// The entry of a radius node in the list of its geometry.
 class HXL3_hr_node : public HXL3_node {
  public:
   HXL3_hr_node(HXL3_r_node& radius, HXL3_g_node& g_node);

@@ -10,7 +10,7 @@ namespace {
 
 double term(const HXL3_cf_node& link) { return link.coefficient() * link.variable().value(); }
 
-// Moves a variable for as long as it lives.
+// Changes the value of a variable temporarily.
 class moved_variable {
  public:
   moved_variable(HXL3_variable_g_node& variable, double step)
@@ -26,7 +26,8 @@ class moved_variable {
   const double before_;
 };
 
-// The variables that no constraint gives a dimension are treated like angles.
+// The step for numerical differentiation. Free variables, which are neither lengths nor angles, are treated
+// like angles.
 double difference_step(const HXL3_variable_g_node& variable) {
   const HXL3_globals& settings = HXL3_current_globals();
   const bool is_length = variable.main_node() && !variable.is_angle();
@@ -69,7 +70,7 @@ bool HXL3_e_node::residual(double& value) const {
     return true;
   }
   if (HXL3_frustum::HXL3_equation_residual(application_pointer(), value) == HXL3_EQUATION_OK) return true;
-  value = 1.0;  // far from solved
+  value = 1.0;  // not solved
   return false;
 }
 
@@ -87,7 +88,7 @@ bool HXL3_e_node::derivative(HXL3_cf_node& link, double& value) const {
   for (const double signed_step : {step, -step}) {
     const moved_variable moved(variable, signed_step);
     double there = 0.0;
-    if (!residual(there)) continue;  // the equation may end here; try the other side
+    if (!residual(there)) continue;  // the function may not be defined there: try the other side
     value = (there - here) / signed_step;
     return true;
   }
@@ -101,7 +102,7 @@ bool HXL3_e_node::is_satisfied() const {
   if (std::abs(value) < (is_angular() ? settings.angular_resolution : settings.linear_resolution))
     return true;
 
-  // Large terms leave fewer digits for their sum.
+  // The rounding error of the sum grows with its largest term.
   double largest = std::abs(constant_);
   for (HXL3_cf_node* link : links_) {
     double slope = link->coefficient();
@@ -116,7 +117,7 @@ bool HXL3_e_node::value_for(HXL3_cf_node* link, double& value) const {
     const moved_variable put_back(link->variable(), 0);
     HXL3_solve_1_var problem(*this, *link);
     if (HXL3_solve_nr1(value, problem, link->variable().value())) return true;
-    link->variable().set_value(value);  // the last place reached, perhaps as near as rounding allows
+    link->variable().set_value(value);  // the last iterate may be as accurate as rounding errors allow
     return is_satisfied();
   }
   if (std::abs(link->coefficient()) < HXL3_angular_resolution()) return false;

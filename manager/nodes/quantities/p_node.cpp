@@ -8,29 +8,29 @@
 #include "nodes/g_node.h"
 #include "nodes/node_lists.h"
 
-HXL3_p_node::HXL3_p_node(HXL3_g_node& g_node, HXL3_h_node& half, void* application_pointer, bool internal,
-                         const HXL3_help_point* start)
+HXL3_p_node::HXL3_p_node(HXL3_g_node& g_node, HXL3_h_node& half_edge, void* application_pointer,
+                         bool internal, const HXL3_help_point* start)
     : HXL3_node(&g_node.p_nodes),
-      h_node_(&half),
+      h_node_(&half_edge),
       application_pointer_(application_pointer),
       is_internal_(internal) {
-  half.p_node = this;
+  half_edge.p_node = this;
   if (start) start_.emplace(*g_node.geometry).place_near(*start);
 }
 
 void HXL3_p_node::destroy() {
   while (!ties.empty()) ties.back()->destroy();
   if (HXL3_d_node* dimension = d_node()) dimension->unfix_help_point(g_node());
-  for (HXL3_h_node* half : {h_node_, parameter_links_[0], parameter_links_[1]})
-    if (half) half->p_node = nullptr;
+  for (HXL3_h_node* half_edge : {h_node_, parameter_links_[0], parameter_links_[1]})
+    if (half_edge) half_edge->p_node = nullptr;
   if (!is_internal()) HXL3_frustum::HXL3_erased_node(HXL3_P_NODE, this, application_pointer());
   HXL3_node::destroy();
 }
 
-void HXL3_p_node::clear_h_node(const HXL3_h_node& half) {
-  if (h_node_ == &half) h_node_ = nullptr;
+void HXL3_p_node::clear_h_node(const HXL3_h_node& half_edge) {
+  if (h_node_ == &half_edge) h_node_ = nullptr;
   for (HXL3_h_node*& link : parameter_links_)
-    if (link == &half) link = nullptr;
+    if (link == &half_edge) link = nullptr;
 }
 
 bool HXL3_p_node::is_internal() const {
@@ -53,7 +53,8 @@ void HXL3_p_node::hold_parameter() {
   reapply_help_point();
   if (dimension->between_known) return;
   for (int index = 0; index < n_parameters(); ++index)
-    if (!parameter_links_[index]) make_parameter_d_node(index);  // else an evaluation has begun anew
+    // it exists if the evaluation has been restarted
+    if (!parameter_links_[index]) make_parameter_d_node(index);
   dimension->has_fixed_p_node = true;
 }
 
@@ -96,7 +97,7 @@ double HXL3_p_node::parameter_value(int index) const {
 
 // --- Status ---
 
-// A place is as good as its dimension.
+// The status follows from that of the dimension.
 void HXL3_p_node::update_status(bool can_slide) {
   previous_status_ = status_;
   const HXL3_d_node* d = d_node();
@@ -115,12 +116,12 @@ void HXL3_p_node::report_status() const {
   if (application_pointer_) HXL3_frustum::HXL3_p_status(previous_status_, status_, application_pointer_);
 }
 
-// --- For the caller ---
+// --- Lists for the application ---
 
 int HXL3_p_node::dimensions(int room, HXL3_d_node** nodes, void** pointers) const {
   HXL3_caller_arrays<HXL3_d_node> found(room, nodes, pointers);
   if (d_node()) found.add(*d_node());
-  for (HXL3_d_node* tie : std::views::reverse(ties))  // newest first, like all lists
+  for (HXL3_d_node* tie : std::views::reverse(ties))  // the newest first, like in all lists
     if (!tie->is_internal()) found.add(*tie);
   return found.count();
 }
@@ -132,21 +133,21 @@ HXL3_p_node* HXL3_g_node::find_p_node(const HXL3_d_node& dimension) {
     if (dimension.g_node_1() != this) return nullptr;
     return dimension.parameter_p_node();
   }
-  for (const HXL3_h_node* half : {&dimension.h_node_1(), &dimension.h_node_2()})
-    if (half->p_node && &half->p_node->g_node() == this) return half->p_node;
+  for (const HXL3_h_node* half_edge : {&dimension.h_node_1(), &dimension.h_node_2()})
+    if (half_edge->p_node && &half_edge->p_node->g_node() == this) return half_edge->p_node;
   return nullptr;
 }
 
 namespace {
 
-// The half by which a distance ends at a place with parameters on the geometry.
-HXL3_h_node* half_with_parameters(const HXL3_g_node& node, const HXL3_d_node& dimension) {
+// The half-edge of a dimension whose help point on the geometry has parameters.
+HXL3_h_node* half_edge_with_parameters(const HXL3_g_node& node, const HXL3_d_node& dimension) {
   const HXL3_dimension_data* data = dimension.dimension_data();
   if (!data || dimension.type_class() != HXL3_DISTANCE_LIKE || node.n_parameters() == 0 ||
       !data->has_help_point_for(*node.geometry))
     return nullptr;
-  for (HXL3_h_node* half : {&dimension.h_node_1(), &dimension.h_node_2()})
-    if (half->owner() == &node) return half;
+  for (HXL3_h_node* half_edge : {&dimension.h_node_1(), &dimension.h_node_2()})
+    if (half_edge->owner() == &node) return half_edge;
   return nullptr;
 }
 
@@ -155,8 +156,8 @@ HXL3_h_node* half_with_parameters(const HXL3_g_node& node, const HXL3_d_node& di
 HXL3_p_node* HXL3_g_node::make_p_node(HXL3_d_node& dimension, void* application_pointer, bool internal,
                                       const HXL3_help_point* start) {
   if (HXL3_p_node* existing = find_p_node(dimension)) return existing;
-  HXL3_h_node* half = half_with_parameters(*this, dimension);
-  return half ? new HXL3_p_node(*this, *half, application_pointer, internal, start) : nullptr;
+  HXL3_h_node* half_edge = half_edge_with_parameters(*this, dimension);
+  return half_edge ? new HXL3_p_node(*this, *half_edge, application_pointer, internal, start) : nullptr;
 }
 
 HXL3_p_node* HXL3_g_node::add_p_node(HXL3_d_node& dimension, void* application_pointer) {

@@ -9,7 +9,8 @@
 HXL3_r_node::HXL3_r_node(HXL3_g_node& g_node, HXL3_node_list& list, void* application_pointer)
     : HXL3_v_node(list, false), radius_link_(new HXL3_hr_node(*this, g_node)) {
   data_ = std::make_unique<HXL3_dimension_data>(application_pointer, nullptr);
-  HXL3_current_graph().geometry_answers.invalidate(g_node);  // which asks for it
+  HXL3_current_graph().geometry_answers.invalidate(
+      g_node);  // the geometry node queries its radius dimensions
 }
 
 void HXL3_r_node::destroy() {

@@ -4,7 +4,7 @@
 #include "nodes/quantities/entry_nodes.h"
 #include "nodes/v_node.h"
 
-// The radius that a circle, cylinder or sphere shall have. It hangs in the geometry node by its entry.
+// A radius dimension of a circle, cylinder or sphere.
 class HXL3_r_node : public HXL3_v_node {
  public:
   HXL3_r_node(HXL3_g_node& g_node, HXL3_node_list& list, void* application_pointer);

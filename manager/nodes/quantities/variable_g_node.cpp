@@ -10,7 +10,7 @@
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 
-// --- Its number ---
+// --- HXL3_variable_value ---
 
 void HXL3_variable_value::set_base(double x) {
   base_ = starts_from_application_ ? HXL3_frustum::HXL3_variable_start_value(application_pointer_) : x;
@@ -33,20 +33,20 @@ HXL3_variable_g_node::HXL3_variable_g_node(void* application_pointer, HXL3_g_nod
   HXL3_current_graph().seen.note_geometry(type);
   if (main_node) {
     const HXL3_d_node* d = main_node->as_d_node();
-    double stated = 0.0;  // tells in which turn an angle is
+    double stated = 0.0;  // determines the number of whole turns of an angle
     if (d && d->stated_value(stated)) value_.set_base(stated);
     main_link_ = new HXL3_cf_node(*this, *main_node);
   }
   read_start_value();
-  set_value(value());  // from now on its constraint asks for that
+  set_value(value());  // makes it the target value of the constraint
 }
 
 void HXL3_variable_g_node::destroy() {
   if (main_link_) main_node()->clear_value_holder();
   HXL3_changes& changes = HXL3_current_graph().changes;
   for (const HXL3_cf_node& link : links)
-    if (HXL3_e_node* e = link.partner.as_e_node()) changes.note(*e);
-  changes.leave_out(static_cast<HXL3_basic_g_node&>(*this));
+    if (HXL3_e_node* e = link.partner.as_e_node()) changes.add(*e);
+  changes.remove(static_cast<HXL3_basic_g_node&>(*this));
   links.destroy_nodes();
   if (!is_auxiliary()) HXL3_frustum::HXL3_erased_node(HXL3_V_NODE, this, application_pointer());
   HXL3_basic_g_node::destroy();
@@ -68,8 +68,8 @@ bool HXL3_variable_g_node::is_length() const { return main_link_ && !is_angle();
 
 namespace {
 
-// The same angle, up to whole turns, within half a turn of another one.
-double nearest_turn(double angle, double to) {
+// The angle plus the multiple of 2π that brings it closest to another one.
+double nearest_equivalent(double angle, double to) {
   const double difference = angle - to;
   if (std::abs(difference) <= std::numbers::pi) return angle;
   return to + std::remainder(difference, 2 * std::numbers::pi);
@@ -79,16 +79,16 @@ double nearest_turn(double angle, double to) {
 
 bool HXL3_variable_g_node::measured_value(double& x) const {
   if (!main_link_ || !main_node()->measure(x)) return false;
-  if (main_node()->is_planar_angle()) x = nearest_turn(x, value());
+  if (main_node()->is_planar_angle()) x = nearest_equivalent(x, value());
   return true;
 }
 
 void HXL3_variable_g_node::set_value(double x) {
   value_.set_value(x);
   if (!main_link_) return;
-  const double asked = is_angle() ? x : std::abs(x);
+  const double target = is_angle() ? x : std::abs(x);
   for (HXL3_cf_node& link : links)
-    if (double* holder = link.partner.value_holder()) *holder = asked;
+    if (double* holder = link.partner.value_holder()) *holder = target;
 }
 
 void HXL3_variable_g_node::read_start_value() {
@@ -107,7 +107,7 @@ void HXL3_variable_g_node::reset() {
   HXL3_basic_g_node::reset();
 }
 
-// Its constraints may still ask for the value of the trial.
+// The driven constraints may still have the value of a trial.
 void HXL3_variable_g_node::start_step() {
   value_.change.clear();
   set_value(value());
@@ -140,7 +140,7 @@ void HXL3_variable_g_node::save_as_previous() {
   HXL3_basic_g_node::save_as_previous();
 }
 
-// --- For the caller ---
+// --- Lists for the application ---
 
 int HXL3_variable_g_node::linked_equations(int room, HXL3_e_node** nodes, void** pointers) const {
   HXL3_caller_arrays<HXL3_e_node> equations(room, nodes, pointers);

@@ -27,7 +27,7 @@ bool is_solid(const HXL3_g_node& end) {
 HXL3_required_sides sides_of(const HXL3_d_node& d) {
   const HXL3_g_node &end1 = *d.g_node_1(), &end2 = *d.g_node_2();
   if (d.dimension_data()->contact) return {is_solid(end1), is_solid(end2)};  // solids don't intersect
-  return HXL3_sides_asked_by(*d.dimension_data(), *end1.geometry, *end2.geometry);
+  return HXL3_requested_sides(*d.dimension_data(), *end1.geometry, *end2.geometry);
 }
 
 // The normal of a round geometry.
@@ -47,7 +47,7 @@ bool is_same(const HXL3_transform_3d& a, const HXL3_transform_3d& b) {
 
 bool HXL3_gap_row::states(const HXL3_d_node& d) {
   const HXL3_dimension_data* data = d.dimension_data();
-  return data && HXL3_ends_where_nearest(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
+  return data && HXL3_is_between_closest_points(*data, *d.g_node_1()->geometry, *d.g_node_2()->geometry);
 }
 
 HXL3_gap_row::HXL3_gap_row(HXL3_subdiagram& system, HXL3_d_node& d)

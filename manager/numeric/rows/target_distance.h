@@ -14,7 +14,7 @@ class HXL3_target_distance {
   double value() const { return required_.value(value_.value(), radius1_.value(), radius2_.value()); }
   // Adds the derivatives, given the one with respect to the distance.
   void change(HXL3_equation& equation, double derivative) const {
-    equation.change(value_, derivative * required_.asked);
+    equation.change(value_, derivative * required_.target);
     equation.change(radius1_, derivative * required_.radius1);
     equation.change(radius2_, derivative * required_.radius2);
   }
