@@ -108,11 +108,11 @@ HXL3_tracked_contact::HXL3_tracked_contact(HXL3_d_node& d, const HXL3_g_node& bo
   d.stated_value(asked_);
   asked_ = std::abs(asked_);
   pair_.emplace(value1, value2, HXL3_requested_sides(data, g1, g2));
-  const HXL3_closest_pair nearest = pair_->nearest_places();
+  const HXL3_closest_pair nearest = pair_->closest_pair();
   for (const int side : {1, -1}) {  // a normal may lead away from the other one
     gap_.emplace(value1, value2, HXL3_contact{nearest.at, {side, side}});
-    const std::optional<HXL3_closest_pair> there = gap_->places();
-    if (there && HXL3_equal_lengths(side * there->apart, nearest.apart)) return;
+    const std::optional<HXL3_closest_pair> there = gap_->closest_pair();
+    if (there && HXL3_equal_lengths(side * there->distance, nearest.distance)) return;
   }
   gap_.reset();
 }
@@ -128,7 +128,7 @@ void HXL3_tracked_contact::find_on_profile() {
   const HXL3_heap_optional<HXL3_contact>& contact = dimension_.dimension_data()->contact;
   const HXL3_geo_3d near_by = other.is_plane() ? on_other.value : HXL3_geo_3d(other.position());
   along.value = contact ? contact->at[sweep][0]
-                        : HXL3_moving_pair(on_sweep.value, near_by, {}, true).nearest_places().at[0][0];
+                        : HXL3_moving_pair(on_sweep.value, near_by, {}, true).closest_pair().at[0][0];
   if (other.is_plane()) {
     on_sweep.count = 1;
   } else {
@@ -180,20 +180,21 @@ bool HXL3_tracked_contact::update_gap(const HXL3_transform_3d& motion, double gr
   double side = 1.0;
   if (gap_) {
     gap_->move(moving_, motion, radius);
-    now = gap_->places();
+    now = gap_->closest_pair();
     if (asked_ > 0.0) side = gap_->contact().sides[0];
   }
   if (!now && pair_) {
     pair_->move(moving_, motion, radius);
-    now = pair_->places_for(asked_);
+    now = pair_->find_separation(asked_);
     // Where the body has to grow first, only the equations of all constraints can tell how.
     HXL3_g_node& moving = *(moving_ == 0 ? dimension_.g_node_1() : dimension_.g_node_2());
-    if (moving.may_have_any_radius() && pair_->growth_for(asked_, *now) != 0.0) return false;
+    if (moving.may_have_any_radius() && pair_->radius_deficit(asked_, *now) != 0.0) return false;
     side = 1.0;
   }
-  if (!now || !std::isfinite(now->apart) || !is_zero(now->turn)) return false;
+  if (!now || !std::isfinite(now->distance) || !is_zero(now->rotation)) return false;
   place_ = moving_ == 0 ? now->first : now->second;
-  equation& gap = equations_[0] = {side * now->apart - asked_, (moving_ == 0 ? -side : side) * now->way};
+  equation& gap =
+      equations_[0] = {side * now->distance - asked_, (moving_ == 0 ? -side : side) * now->direction};
   if (radius_ > 0.0)
     gap.by_growth =
         dot(gap.by_translation, motion.rotation * outward(motion.inverse().apply_to_point(place_)));

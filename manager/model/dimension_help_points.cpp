@@ -249,7 +249,7 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
 
   if (dimension.contact) {
     HXL3_moving_contact contact = moving_contact(dimension, g1, g2);
-    const std::optional<HXL3_closest_pair> found = contact.places();
+    const std::optional<HXL3_closest_pair> found = contact.closest_pair();
     if (!found) return HXL3_help_placement::failed;
     found->place(place1, place2);
     return HXL3_help_placement::agreed;
@@ -257,13 +257,13 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
   if (HXL3_is_between_closest_points(dimension, g1, g2)) {
     HXL3_moving_pair pair(HXL3_new_geo_3d(g1, to_centre1), HXL3_new_geo_3d(g2, to_centre2),
                           HXL3_requested_sides(dimension, g1, g2));
-    HXL3_closest_pair found = pair.nearest_places();
+    HXL3_closest_pair found = pair.closest_pair();
     // Geometry that intersects a surface also has the distance 0 from it. Closest points that are slightly
     // apart distinguish a contact from an intersection.
-    if (HXL3_is_zero_length(dimension.value()) && HXL3_is_zero_length(found.apart))
-      found = pair.places_for(0.0, 1e5 * HXL3_linear_resolution());
+    if (HXL3_is_zero_length(dimension.value()) && HXL3_is_zero_length(found.distance))
+      found = pair.find_separation(0.0, 1e5 * HXL3_linear_resolution());
     found.place(place1, place2);
-    if (found.apart >= -HXL3_linear_resolution()) return HXL3_help_placement::agreed;
+    if (found.distance >= -HXL3_linear_resolution()) return HXL3_help_placement::agreed;
     // If the geometries intersect, no pair of points shows the distance from the specified side.
     const bool do_intersect = HXL3_is_zero_length(distance(found.first, found.second));
     return do_intersect ? HXL3_help_placement::failed : HXL3_help_placement::reversed;
@@ -316,7 +316,7 @@ HXL3_help_placement place_pair(const HXL3_dimension_data& dimension, const HXL3_
     return take_hints(HXL3_help_placement::failed);
   } else if (must_coincide(dimension) && !HXL3_is_zero_length(apart(place1, place2))) {
     const HXL3_closest_pair nearest = find_nearest();
-    if (HXL3_is_zero_length(nearest.apart)) nearest.place(place1, place2);
+    if (HXL3_is_zero_length(nearest.distance)) nearest.place(place1, place2);
   }
   return placed_pair(dimension, g1, g2, place1, place2).sides(code);
 }
@@ -384,7 +384,7 @@ bool HXL3_dimension_measured_distance(const HXL3_dimension_data& dimension, doub
         const bool has_side =
             dimension.half_space(g1) || dimension.half_space(g2) || dimension.surface_orientation();
         if (is_measured && !has_side && ((!centre1 && g1.has_radius()) || (!centre2 && g2.has_radius())))
-          value = HXL3_find_closest_pair(HXL3_new_geo_3d(g1, centre1), HXL3_new_geo_3d(g2, centre2)).apart;
+          value = HXL3_find_closest_pair(HXL3_new_geo_3d(g1, centre1), HXL3_new_geo_3d(g2, centre2)).distance;
         return is_measured;
       }
       case HXL3_CONCENTRIC: return HXL3_closest_distance(g1, g2, value, true, true);
@@ -446,7 +446,7 @@ void HXL3_dimension_refresh_help_points(HXL3_dimension_data& dimension, const HX
                                         const double* expected) {
   if (dimension.contact) {
     HXL3_moving_contact contact = moving_contact(dimension, g1, g2);
-    if (contact.places()) dimension.contact = contact.contact();
+    if (contact.closest_pair()) dimension.contact = contact.contact();
   }
   if (dimension.n_help_points() == 0) return;
   HXL3_help_point place1(g1, dimension.is_to_centre(g1)), place2(g2, dimension.is_to_centre(g2));

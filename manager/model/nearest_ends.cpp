@@ -39,7 +39,7 @@ bool is_local_extremum(const HXL3_geometry& g, const HXL3_help_point& place, con
   const double step = 0.01 * apart, hardly = 1e-6 * apart;
   bool is_minimum = true, is_maximum = true;
   const auto compare_at = [&](const HXL3_help_point& next) {
-    const double change = HXL3_find_closest_pair(next.point(), other).apart - apart;
+    const double change = HXL3_find_closest_pair(next.point(), other).distance - apart;
     is_minimum &= change > -hardly;
     is_maximum &= change < hardly;
   };
@@ -132,7 +132,8 @@ HXL3_required_sides HXL3_find_sides_to_face(const HXL3_dimension_data& distance,
   for (const HXL3_required_sides& sides : facing == HXL3_SURFACE_ORIENTATION_ALIGN ? aligned : opposed) {
     if (requested[0] == -sides[0] || requested[1] == -sides[1]) continue;
     const double value = std::abs(distance.value()),
-                 error = std::abs(value - HXL3_moving_pair(value1, value2, sides).places_for(value).apart);
+                 error = std::abs(value -
+                                  HXL3_moving_pair(value1, value2, sides).find_separation(value).distance);
     if (!(error < smallest)) continue;
     smallest = error;
     best = sides;
@@ -162,7 +163,7 @@ bool HXL3_has_given_extremum(const HXL3_dimension_data& dimension, const HXL3_ge
     return false;
   const double smallest = HXL3_find_closest_pair(HXL3_new_geo_3d(g1, dimension.is_to_centre(g1)),
                                                  HXL3_new_geo_3d(g2, dimension.is_to_centre(g2)))
-                              .apart;
+                              .distance;
   return !HXL3_is_zero_length(smallest) && smallest < length(offset) - 1e-6 * length(offset) &&
          is_local_extremum(given, place, HXL3_new_geo_3d(other, to_centre), length(offset));
 }

@@ -37,7 +37,7 @@ double distance_to_lie_along(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   if (!are_straight || HXL3_directions_parallel(g1, g2) || HXL3_direction_sine(g1, g2) > HXL3_small_fraction)
     return std::numeric_limits<double>::infinity();
   const HXL3_sph_3d cross_section(g2.position(), g2.radius_or_none());
-  return std::abs(HXL3_find_closest_pair(HXL3_new_geo_3d(g1), cross_section).apart);
+  return std::abs(HXL3_find_closest_pair(HXL3_new_geo_3d(g1), cross_section).distance);
 }
 
 // Two cones whose axes enclose a little less than the sum of the half angles touch from outside after a small
@@ -87,16 +87,16 @@ std::optional<HXL3_contact> HXL3_contact_of(const HXL3_dimension_data& tangency,
   const HXL3_geo_3d value1 = HXL3_new_geo_3d(g1), value2 = HXL3_new_geo_3d(g2);
   if (tangency.contact) {
     HXL3_moving_contact last(value1, value2, *tangency.contact);
-    const std::optional<HXL3_closest_pair> now = last.places();
-    const bool is_unchanged =
-        now && (HXL3_is_zero_length(now->apart) || HXL3_equal_lengths(now->apart, tangency.contact->apart));
+    const std::optional<HXL3_closest_pair> now = last.closest_pair();
+    const bool is_unchanged = now && (HXL3_is_zero_length(now->distance) ||
+                                      HXL3_equal_lengths(now->distance, tangency.contact->distance));
     if (is_unchanged) return last.contact();
   }
   const HXL3_surface_orientation facing = tangency.surface_orientation();
   const double longest = std::min(distance_to_lie_along(g1, g2), distance_to_lie_beside(g1, g2, facing)) +
                          HXL3_linear_resolution();
   return HXL3_find_contact(value1, value2, [&](const HXL3_closest_pair& places) {
-    if (std::abs(places.apart) > longest) return false;
+    if (std::abs(places.distance) > longest) return false;
     if (!facing || !g1.is_surface() || !g2.is_surface()) return true;
     HXL3_help_point place1(g1), place2(g2);
     places.place(place1, place2);
