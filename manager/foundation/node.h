@@ -53,7 +53,7 @@ class HXL3_queried_node : public HXL3_node {
   // evaluation, whatever the application notifies.
   virtual bool query_application() { return false; }
 
-  std::int32_t answer_index = -1;  // place in HXL3_answer_cache
+  std::int32_t answer_index = -1;  // index in HXL3_answer_cache
   std::int32_t last_step = 0;      // see HXL3_present_step
 };
 

@@ -68,17 +68,20 @@ HXL3_d_node* HXL3_add_d(HXL3_dimension_system* system, void* dimension, HXL3_g_n
 // The two geometries become mirror images of each other in the plane.
 HXL3_d_node* HXL3_add_d3(HXL3_dimension_system* system, void* dimension, HXL3_g_node* first,
                          HXL3_g_node* second, HXL3_g_node* plane);
+// The two parameter nodes get equal parameters. They have to be on the same curve or surface.
 HXL3_d_node* HXL3_add_dp(HXL3_dimension_system* system, void* dimension, HXL3_p_node* first,
                          HXL3_p_node* second);
 HXL3_r_node* HXL3_add_r(HXL3_dimension_system* system, void* dimension, HXL3_g_node* geometry);
 
 // A variable is either free, or the value of a distance, angle or radius. Such a dimension takes its value
-// from the variable instead of the application.
+// from the variable, not from the application.
 HXL3_variable_g_node* HXL3_add_v(HXL3_dimension_system* system, void* variable);
 HXL3_variable_g_node* HXL3_add_vd(HXL3_dimension_system* system, void* variable, HXL3_d_node* dimension);
 HXL3_variable_g_node* HXL3_add_vr(HXL3_dimension_system* system, void* variable, HXL3_r_node* radius);
 HXL3_e_node* HXL3_add_e(HXL3_dimension_system* system, void* equation);
 HXL3_e_node* HXL3_add_e_const(HXL3_dimension_system* system, void* equation, double constant);
+// The parameters of the place where the dimension ends on a curve or surface, as a node of their own. They
+// can be fixed (HXL3_fix_p) or equal to those of another node (HXL3_add_dp).
 HXL3_p_node* HXL3_parameter_node(HXL3_dimension_system* system, void* parameter, HXL3_g_node* geometry,
                                  HXL3_d_node* dimension);
 
@@ -94,7 +97,7 @@ bool HXL3_add_v_to_e_value(HXL3_dimension_system* system, double coefficient, HX
 void HXL3_fix(HXL3_dimension_system* system, HXL3_g_node* geometry);
 void HXL3_fix_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
 // Moves geometry into a rigid set, whose members keep their positions relative to each other. If `set` is
-// null, the geometry leaves its set. Returns whether the geometry is now where it was asked to be.
+// null, the geometry leaves its set. Returns whether the geometry is now in this set, or in none.
 bool HXL3_move_to_set(HXL3_dimension_system* system, HXL3_g_node* geometry, HXL3_g_node* set);
 
 // Erases the node and all nodes that depend on it, and reports each of them through HXL3_erased_node. The

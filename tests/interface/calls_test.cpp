@@ -128,11 +128,12 @@ TEST(equations, with_a_given_constant_are_satisfied_until_erased) {
   application app;
   auto *wall = app.fixed(app.point({})), *lamp = app.point({5, 0, 0});
   auto* reach = app.value_of(app.distance(wall, lamp, 5));
-  in_memory::equation told{.terms = {{1, reach}}, .constant = -4};  // the distance is 4
-  in_memory::term& only = told.terms[0];
+  in_memory::equation linear{.terms = {{1, reach}}, .constant = -4};  // the distance is 4
+  in_memory::term& only = linear.terms[0];
   HXL3_dimension_system* system = app.system();
   for (const double constant : {-3, -4}) {
-    HXL3_e_node* equation = constant == -4 ? HXL3_add_e(system, &told) : HXL3_add_e_const(system, &told, -3);
+    HXL3_e_node* equation =
+        constant == -4 ? HXL3_add_e(system, &linear) : HXL3_add_e_const(system, &linear, -3);
     EXPECT_TRUE(HXL3_add_v_to_e(system, &only, equation, reach->node));
     app.re_evaluate();
     EXPECT_NEAR(lamp->at.x, -constant, 1e-9);
