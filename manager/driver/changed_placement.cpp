@@ -15,6 +15,7 @@
 #include "judge/contradictions.h"
 #include "linked/kept_sides.h"
 #include "nodes/each_node.h"
+#include "nodes/motion_within_set.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -59,6 +60,7 @@ void initialise(const HXL3_model_part& part) {
     if (!node->as_set_g_node()) node->reset();
   for (HXL3_g_node* node : part.nodes)
     if (node->as_set_g_node()) node->reset();
+  const HXL3_undo_set_motions before;  // sides are read there
   HXL3_preproc& preproc = HXL3_current_preproc() = {};
   for (HXL3_d_node* d : part.constraints) preproc.planes.note(*d);
   for (HXL3_d_node* d : part.constraints)

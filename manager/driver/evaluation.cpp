@@ -105,8 +105,10 @@ HXL3_evaluated HXL3_evaluation::place_all(const HXL3_evaluation_request& asked, 
   HXL3_moved_start start(node_lists_);
   // After a change, constraints that contradicted others may hold, or all geometry may be back.
   const bool may_all_hold = !contradictions_.is_empty() || system_.motion_history.has_left_plan();
-  if (asked.listed.empty() && system_.is_computed() && may_all_hold && HXL3_all_satisfied(node_lists_))
+  if (asked.listed.empty() && system_.is_computed() && may_all_hold && HXL3_all_satisfied(node_lists_)) {
+    node_lists_.motions_within_sets.clear();  // sides are read from the present positions
     start.move_here();
+  }
   reset();
   HXL3_restore_creation_order(node_lists_);
   system_.mode = asked.mode;

@@ -36,7 +36,6 @@ class HXL3_moved_start {
   HXL3_moved_start& operator=(const HXL3_moved_start&) = delete;
 
   void move_here() {  // to where the geometry is now
-    lists_.motions_within_sets.clear();
     HXL3_for_each_g_node(lists_, [this](HXL3_basic_g_node& node) {
       HXL3_g_node* g = node.as_any_g_node();
       if (!g || g->is_auxiliary() || !g->geometry->has_changed()) return;

@@ -790,4 +790,33 @@ TEST(assembly, calls_overridden_functions_of_packages) {
   });
 }
 
+// A lift goes up within its house, and a lamp is mounted 3 above its floor. In the same solve, something else
+// is mated.
+TEST(assembly, moves_connected_geometry_along_whatever_else_is_mated) {
+  const vec right{1, 0, 0}, up{0, 0, 1};
+  enum class change { none, satisfied_mate, moving_mate, mate_of_another_part };
+  for (const change also :
+       {change::none, change::satisfied_mate, change::moving_mate, change::mate_of_another_part}) {
+    host cad;
+    object *const house = cad.body(), *const shaft = cad.body(house), *const cabin = cad.body(house);
+    for (object* fixed : {house, shaft}) cad.fix(fixed);
+    cad.coincide(cad.line(shaft, {}, up), cad.line(cabin, {}, up));
+    cad.coincide(cad.plane(shaft, {}, right), cad.plane(cabin, {}, right));
+    object* const floor = cad.plane(cabin, {}, up);
+    constraint* const height = cad.distance(cad.plane(shaft, {0, 0, -5}, up), floor, 5);
+    object *const outside = cad.body(), *const lamp = cad.body();
+    cad.fix(outside);
+    object *const wall = cad.plane(outside, {}, right), *const foot = cad.plane(lamp, {4, 1, 3}, up);
+    cad.distance(floor, foot, 3);
+    ASSERT_TRUE(cad.solve());
+
+    height->dimension->value(height->value = 15);
+    if (also == change::satisfied_mate) cad.distance(wall, cad.plane(lamp, {4, 1, 3}, right), 4);
+    if (also == change::moving_mate) cad.distance(wall, cad.plane(lamp, {4, 1, 3}, right), 6);
+    if (also == change::mate_of_another_part) cad.distance(wall, cad.plane(cad.body(), {9, 0, 0}, right), 7);
+    EXPECT_TRUE(cad.solve());
+    EXPECT_NEAR(foot->at.z, 13, 1e-6) << static_cast<int>(also);
+  }
+}
+
 }  // namespace
