@@ -4,11 +4,11 @@
 #include <optional>
 #include <utility>
 
+#include "foundation/strategies.h"
 #include "foundation/thresholds.h"
 #include "linked/kept_places.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
-#include "place/joint_search.h"
 
 namespace {
 

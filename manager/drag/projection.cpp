@@ -9,6 +9,7 @@
 #include "drag/hand.h"
 #include "drag/mechanism.h"
 #include "drag/step_problem.h"
+#include "foundation/strategies.h"
 #include "foundation/thresholds.h"
 #include "nodes/g_node.h"
 #include "numeric/levenberg_marquardt.h"
@@ -16,7 +17,6 @@
 #include "numeric/normal_equations.h"
 #include "numeric/reach_goals.h"
 #include "numeric/subdiagram.h"
-#include "place/joint_search.h"
 
 // The gap between the hand and what it drags is minimised under the constraints, as nonlinear least squares.
 // All starts from where it is: drawn from where the drag began, an arm would flip over on its way.
@@ -243,7 +243,6 @@ outcome minimise_gap(projection& p) {
 
 // --- The strategies, in their order ---
 
-bool always(const projection&) { return true; }
 // A hand can't reach in one step what was farther from it than it goes.
 bool may_be_in_reach(const projection& p) { return p.trail().gap_before() <= p.trail().hand_motion(); }
 // The hand was reached by the last step, and Newton's method has found no way for this one.
@@ -252,25 +251,17 @@ bool is_reach_lost(const projection& p) {
          p.trail().gap_before() <= HXL3_linear_resolution();
 }
 
-constexpr struct {
-  const char* name;
-  bool (*applies)(const projection&);
-  outcome (*run)(projection&);
-} strategies[] = {
+constexpr HXL3_strategy<projection, outcome> strategies[] = {
     {"drag: Newton's method", may_be_in_reach, meet_hand},
     {"drag: continuation", is_reach_lost, continue_to_hand},
     {"drag: all turned alike", is_reach_lost, turn_all_alike},
-    {"drag: trust region", always, minimise_gap},
+    {"drag: trust region", HXL3_always, minimise_gap},
 };
 
 HXL3_step_end run_strategies(projection& p) {
-  for (const auto& each : strategies) {
-    const outcome end = each.applies(p) ? each.run(p) : std::nullopt;
-    if (!end) continue;
-    HXL3_note_strategy(each.name, *end != HXL3_step_end::too_few_bodies);
-    return *end;
-  }
-  return HXL3_step_end::nearest;
+  const outcome end = HXL3_run_strategies(
+      strategies, p, [](const outcome& found) { return found != HXL3_step_end::too_few_bodies; });
+  return end.value_or(HXL3_step_end::nearest);
 }
 
 // --- One goal of the hand ---

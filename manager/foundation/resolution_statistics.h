@@ -11,8 +11,7 @@ struct HXL3_resolution_statistics {
   int groups = 0;       // groups of bodies that were placed simultaneously
   int in_groups = 0;    // bodies in them
   int largest_group = 0;
-  // Numbers of joint problems and drag steps, by the strategy that solved them (place/joint_search.cpp,
-  // drag/projection.cpp).
+  // Numbers of problems, by the strategy that solved them (strategies.h).
   std::map<std::string_view, int> solved_by;
 
   void add_group(int size) {

@@ -11,6 +11,7 @@
 #include <utility>
 
 #include "decompose/linked_blocks.h"
+#include "foundation/strategies.h"
 #include "judge/conflict_proofs.h"
 #include "judge/deletion_filter.h"
 #include "judge/feasibility.h"

@@ -3,10 +3,8 @@
 #include <algorithm>
 #include <cstddef>
 #include <functional>
-#include <span>
 
-#include "foundation/globals.h"
-#include "foundation/resolution_statistics.h"
+#include "foundation/strategies.h"
 #include "foundation/thresholds.h"
 #include "foundation/undoable.h"
 #include "linked/trial.h"
@@ -26,18 +24,17 @@
 
 namespace {
 
-using problem = HXL3_joint_problem;
+using solver = HXL3_joint_solver;
 
 // --- What is known of a problem ---
 
 // So few bodies mostly find a solution all at once, wherever they were drawn.
 constexpr std::size_t found_at_once = 3;
 
-bool always(const problem&) { return true; }
-bool is_one_body(const problem& p) { return p.linked.bodies.size() == 1; }
-bool are_many(const problem& p) { return p.linked.bodies.size() > HXL3_few_bodies; }
-bool is_thorough(const problem& p) { return p.effort == HXL3_effort::thorough; }
-bool starts_at_step(const problem& p) { return p.start == HXL3_start::step; }
+bool is_one_body(const solver& s) { return s.linked.bodies.size() == 1; }
+bool are_many(const solver& s) { return s.linked.bodies.size() > HXL3_few_bodies; }
+bool is_thorough(const solver& s) { return s.problem.effort == HXL3_effort::thorough; }
+bool starts_at_step(const solver& s) { return s.problem.start == HXL3_start::step; }
 
 // As drawn. Of the constraints on a few bodies more than half are seldom wrong, and on many bodies more than
 // a quarter.
@@ -62,151 +59,131 @@ std::size_t cost_of_descent(const HXL3_linked_bodies& linked) {
 }
 
 // More restarts hardly find more solutions.
-std::size_t useful_restarts(const problem& p) {
+std::size_t useful_restarts(const solver& s) {
   constexpr std::size_t for_each_body = 10, some = 40, most = 100;
-  if (p.linked.bodies.size() <= found_at_once) return do_most_hold(p.linked) ? some : most;
+  if (s.linked.bodies.size() <= found_at_once) return do_most_hold(s.linked) ? some : most;
   // Where all but one constraint hold, most problems have a solution. From the start of the step, they are
   // searched for incrementally later.
-  return starts_at_step(p) ? for_each_body : std::min(for_each_body * p.linked.bodies.size(), most);
+  return starts_at_step(s) ? for_each_body : std::min(for_each_body * s.linked.bodies.size(), most);
 }
 
-std::size_t restarts_for(const problem& p) {
+std::size_t restarts_for(const solver& s) {
   constexpr std::size_t least = 2, most_cost = 8000;  // of 1,000 tangled assemblies, that misses 10 solutions
-  if (!is_thorough(p)) return p.restarts;
-  return std::clamp(most_cost / cost_of_descent(p.linked), least, useful_restarts(p));
+  if (!is_thorough(s)) return s.problem.restarts;
+  return std::clamp(most_cost / cost_of_descent(s.linked), least, useful_restarts(s));
 }
 
 // --- The strategies ---
 
 enum class outcome {
-  unsolved,    // the next strategy is tried
+  unsolved,    // the first value, so the next strategy is tried
   solved,      // and there may be nearer solutions
   nearest,     // solved, and no nearer solution is looked for
   infeasible,  // proven, or so likely that no other strategy is worth its time
 };
 outcome solved_if(bool is_solved) { return is_solved ? outcome::solved : outcome::unsolved; }
 
-outcome shift_across(HXL3_joint_solver& solver) {
-  return HXL3_shift_across(solver.linked) ? outcome::nearest : outcome::unsolved;
-}
+outcome shift_across(solver& s) { return HXL3_shift_across(s.linked) ? outcome::nearest : outcome::unsolved; }
 
 // As in an outward order. A body without freedom may have several solutions, of which this needn't be the
 // nearest. A body that turns about a fixed member can't come.
-outcome place_beside_other(HXL3_joint_solver& solver) {
-  HXL3_g_node& body = *solver.linked.bodies.back();
+outcome place_beside_other(solver& s) {
+  HXL3_g_node& body = *s.linked.bodies.back();
   if (HXL3_has_fixed_member(&body)) return outcome::unsolved;
-  HXL3_trial beside(solver.linked);
-  const bool is_solved = HXL3_place_body(body, solver.linked.constraints, true) == HXL3_placed::there &&
-                         HXL3_freedoms_left(body, solver.linked.constraints, solver.size) > 0;
+  HXL3_trial beside(s.linked);
+  const bool is_solved = HXL3_place_body(body, s.linked.constraints, true) == HXL3_placed::there &&
+                         HXL3_freedoms_left(body, s.linked.constraints, s.size) > 0;
   return beside.keep(is_solved) ? outcome::nearest : outcome::unsolved;
 }
 
-outcome descend(HXL3_joint_solver& solver) { return solved_if(HXL3_descend_from_start(solver)); }
+outcome descend(solver& s) { return solved_if(HXL3_descend_from_start(s)); }
 
-outcome descend_only(HXL3_joint_solver& solver) {
-  return HXL3_descend_from_start(solver) ? outcome::solved : outcome::infeasible;
+outcome descend_only(solver& s) { return HXL3_descend_from_start(s) ? outcome::solved : outcome::infeasible; }
+
+outcome prove_contradiction(solver& s) {
+  return s.problem.is_infeasible() ? outcome::infeasible : outcome::unsolved;
 }
 
-outcome prove_contradiction(HXL3_joint_solver& solver) {
-  return solver.problem.is_infeasible() ? outcome::infeasible : outcome::unsolved;
+outcome prove_wrong_length(solver& s) {
+  return s.problem.is_one_length_wrong() ? outcome::infeasible : outcome::unsolved;
 }
 
-outcome prove_wrong_length(HXL3_joint_solver& solver) {
-  return solver.problem.is_one_length_wrong() ? outcome::infeasible : outcome::unsolved;
-}
-
-outcome solve_in_closed_form(HXL3_joint_solver& solver) {
-  HXL3_g_node& body = *solver.linked.bodies.front();
-  HXL3_trial solution(solver.linked);
-  solver.go_to_start();
-  if (!solution.keep(HXL3_solve_from_several_starts(body, solver.linked.constraints)))
-    return outcome::unsolved;
-  HXL3_flip_back(body, solver.linked.constraints);
+outcome solve_in_closed_form(solver& s) {
+  HXL3_g_node& body = *s.linked.bodies.front();
+  HXL3_trial solution(s.linked);
+  s.go_to_start();
+  if (!solution.keep(HXL3_solve_from_several_starts(body, s.linked.constraints))) return outcome::unsolved;
+  HXL3_flip_back(body, s.linked.constraints);
   // A descent follows the sides as drawn farther than closed forms do.
-  if (!solver.start_sides.find_changed().empty())
-    solver.find_nearer([&solver] { return HXL3_descend_from_start(solver); }, HXL3_clearly_less);
+  if (!s.start_sides.find_changed().empty())
+    s.find_nearer([&s] { return HXL3_descend_from_start(s); }, HXL3_clearly_less);
   return outcome::nearest;
 }
 
-outcome solve_directions_first(HXL3_joint_solver& solver) {
-  solver.go_to_start();
-  switch (HXL3_solve_parallel_directions(solver.linked, solver.problem.may_flip_planes)) {
+outcome solve_directions_first(solver& s) {
+  s.go_to_start();
+  switch (HXL3_solve_parallel_directions(s.linked, s.problem.may_flip_planes)) {
     case HXL3_directions_end::infeasible: return outcome::infeasible;
     case HXL3_directions_end::unknown: return outcome::unsolved;
     case HXL3_directions_end::solved: break;
   }
-  solver.let_members_follow();
-  solver.read_sides();
-  return solved_if(solver.descend());
+  s.let_members_follow();
+  s.read_sides();
+  return solved_if(s.descend());
 }
 
-outcome hop_basins(HXL3_joint_solver& solver) {
-  return solved_if(HXL3_hop_basins(solver, restarts_for(solver.problem)));
-}
+outcome hop_basins(solver& s) { return solved_if(HXL3_hop_basins(s, restarts_for(s))); }
 
 // --- Their order, and when each applies ---
 
-struct strategy {
-  const char* name;
-  bool (*applies)(const problem&);
-  outcome (*run)(HXL3_joint_solver&);
-};
-
-bool is_thorough_from_step(const problem& p) {
-  return is_thorough(p) && starts_at_step(p) && p.linked.variables.empty();
+bool is_thorough_from_step(const solver& s) {
+  return is_thorough(s) && starts_at_step(s) && s.linked.variables.empty();
 }
-bool are_two_bodies(const problem& p) {
+bool are_two_bodies(const solver& s) {
   const auto joins_both = [](HXL3_d_node* d) { return HXL3_free_bodies_at(*d).size() == 2; };
-  return is_thorough_from_step(p) && p.linked.bodies.size() == 2 &&
-         std::ranges::all_of(p.linked.constraints, joins_both);
+  return is_thorough_from_step(s) && s.linked.bodies.size() == 2 &&
+         std::ranges::all_of(s.linked.constraints, joins_both);
 }
 // What keeps many bodies from a solution near by is sooner found among a few constraints.
-bool do_most_of_many_hold(const problem& p) {
-  return starts_at_step(p) && are_many(p) && HXL3_have_sides(p.linked.constraints) && do_most_hold(p.linked);
+bool do_most_of_many_hold(const solver& s) {
+  return starts_at_step(s) && are_many(s) && HXL3_have_sides(s.linked.constraints) && do_most_hold(s.linked);
 }
-bool has_proof(const problem& p) { return bool(p.is_infeasible); }
-bool is_one_body_in_thorough_search(const problem& p) { return is_one_body(p) && is_thorough(p); }
-bool may_one_length_be_wrong(const problem& p) {
-  return p.is_one_length_wrong && p.linked.bodies.size() > HXL3_few && do_most_hold(p.linked);
+bool has_proof(const solver& s) { return bool(s.problem.is_infeasible); }
+bool is_one_body_in_thorough_search(const solver& s) { return is_one_body(s) && is_thorough(s); }
+bool may_one_length_be_wrong(const solver& s) {
+  return s.problem.is_one_length_wrong && s.linked.bodies.size() > HXL3_few && do_most_hold(s.linked);
 }
-bool is_worth_restarts(const problem& p) {
+bool is_worth_restarts(const solver& s) {
   const bool is_left_to_incremental_search =
-      is_thorough(p) && starts_at_step(p) && HXL3_were_mostly_drawn_off(p.linked);
-  return p.effort != HXL3_effort::descent && !is_left_to_incremental_search;
+      is_thorough(s) && starts_at_step(s) && HXL3_were_mostly_drawn_off(s.linked);
+  return s.problem.effort != HXL3_effort::descent && !is_left_to_incremental_search;
 }
 
 // All bodies at once.
-constexpr strategy simultaneous[] = {
+constexpr HXL3_strategy<solver, outcome> simultaneous[] = {
     {"shifts across planes", is_thorough_from_step, shift_across},
     {"two bodies", are_two_bodies, place_beside_other},
     {"descent only", do_most_of_many_hold, descend_only},
     {"contradiction", has_proof, prove_contradiction},
     {"closed form", is_one_body_in_thorough_search, solve_in_closed_form},
-    {"parallel directions", always, solve_directions_first},
-    {"descent", always, descend},
+    {"parallel directions", HXL3_always, solve_directions_first},
+    {"descent", HXL3_always, descend},
     {"wrong length", may_one_length_be_wrong, prove_wrong_length},
     {"basin hopping", is_worth_restarts, hop_basins},
 };
 
 // One part of the problem after the other.
-constexpr strategy incremental[] = {
-    {"consistent part", are_many,
-     [](auto& solver) { return solved_if(HXL3_complete_consistent_part(solver)); }},
-    {"side assignment", are_many, [](auto& solver) { return solved_if(HXL3_assign_sides(solver)); }},
-    {"incremental placement", always,
-     [](auto& solver) { return solved_if(HXL3_place_incrementally(solver)); }},
+constexpr HXL3_strategy<solver, outcome> incremental[] = {
+    {"consistent part", are_many, [](solver& s) { return solved_if(HXL3_complete_consistent_part(s)); }},
+    {"side assignment", are_many, [](solver& s) { return solved_if(HXL3_assign_sides(s)); }},
+    {"incremental placement", HXL3_always, [](solver& s) { return solved_if(HXL3_place_incrementally(s)); }},
 };
 
-outcome run(std::span<const strategy> strategies, HXL3_joint_solver& solver) {
-  for (const strategy& each : strategies) {
-    if (!each.applies(solver.problem)) continue;
-    const outcome found = each.run(solver);
-    if (found == outcome::unsolved) continue;
-    HXL3_note_strategy(each.name, found != outcome::infeasible);
-    return found;
-  }
-  HXL3_note_strategy("all strategies tried", false);
-  return outcome::unsolved;
+outcome run(const auto& strategies, solver& s) {
+  const outcome found =
+      HXL3_run_strategies(strategies, s, [](outcome end) { return end != outcome::infeasible; });
+  if (found == outcome::unsolved) HXL3_note_strategy("all strategies tried", false);
+  return found;
 }
 
 }  // namespace
@@ -218,18 +195,13 @@ bool HXL3_were_mostly_drawn_off(const HXL3_linked_bodies& linked) {
 
 bool HXL3_search_joint_place(const HXL3_joint_problem& problem) {
   HXL3_trial search(problem.linked);
-  HXL3_joint_solver solver(problem);
-  const outcome found = problem.is_incremental ? run(incremental, solver) : run(simultaneous, solver);
+  solver s(problem);
+  const outcome found = problem.is_incremental ? run(incremental, s) : run(simultaneous, s);
   const bool is_solved = found == outcome::solved || found == outcome::nearest;
   if (is_solved && !problem.is_any_enough) {
-    if (found == outcome::solved) HXL3_reduce_motion(solver);
+    if (found == outcome::solved) HXL3_reduce_motion(s);
     HXL3_refine_common_contacts(problem.linked.bodies, problem.linked.constraints);
   }
   search.keep(is_solved || problem.is_incremental);
   return is_solved;
-}
-
-void HXL3_note_strategy(const char* name, bool is_solved) {
-  if (HXL3_resolution_statistics* statistics = HXL3_current_globals().statistics; statistics && is_solved)
-    ++statistics->solved_by[name];
 }

@@ -7,10 +7,6 @@
 // bodies as little as possible. False where there is no solution: then they are where they were before.
 bool HXL3_search_joint_place(const HXL3_joint_problem& problem);
 
-// Tells which strategy has solved a problem, or shown that there is no solution. It is called once for each
-// search: tests/why.gdb stops here, and the statistics of an evaluation count the solutions.
-void HXL3_note_strategy(const char* name, bool is_solved);
-
 // Several bodies of which most constraints don't hold as they were drawn. All at once they seldom find a
 // solution, so the search is incremental.
 bool HXL3_were_mostly_drawn_off(const HXL3_linked_bodies& linked);
