@@ -25,11 +25,13 @@ strategy = ""  # by which it has ended
 open_line = False  # waits for the result
 
 
-def argument(name):
-    try:
-        return gdb.selected_frame().read_var(name)
-    except ValueError:
-        return None
+def argument(name):  # of the function that begins: its local variables aren't initialised yet
+    frame = gdb.selected_frame()
+    block = frame.block()
+    while not block.function:
+        block = block.superblock
+    is_its = any(symbol.is_argument and symbol.name == name for symbol in block)
+    return frame.read_var(name) if is_its else None
 
 
 def items(sequence):  # of a vector or a span
