@@ -135,9 +135,10 @@ void HXL3_model_placement::join_new_parts(HXL3_moved_start& start) {
     have_joined = HXL3_join_new_parts(unmet, contradictions_);
   } else {
     // In a new model, a single one that doesn't hold is mostly wrong.
-    if (is_single) unmet = HXL3_find_new_constraints(unmet, contradictions_);
+    if (is_single) contradictions_.prove_around(HXL3_find_doubtful(unmet));
+    std::erase_if(unmet, &HXL3_d_node::is_set_aside);
     if (!is_any_driven && (!are_first_parts_ || unmet.empty())) return;
-    have_joined = are_first_parts_ && HXL3_join_new_parts(std::move(unmet));
+    have_joined = are_first_parts_ && HXL3_join_new_parts(std::move(unmet), HXL3_effort::restarts);
   }
   if (have_joined) start.move_here();
   start_over();

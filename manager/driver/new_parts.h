@@ -4,25 +4,23 @@
 #include <span>
 #include <vector>
 
-#include "place/joint_search.h"
+#include "place/joint_problem.h"
 
 class HXL3_contradictions;
 class HXL3_d_node;
 
-// It has never held, and doesn't yet.
+// It has never been satisfied, and isn't yet.
 bool HXL3_is_new_constraint(const HXL3_d_node& d);
-// With more of them the whole model is new, and there is no assembly to which parts could be moved.
+// With more new constraints, the whole model is new: there is no assembly to which parts could be moved.
 inline constexpr std::size_t HXL3_most_new_constraints = 30;
+// Constraints that may contradict others, by a quick test: a proof around them is worth its time.
+std::vector<HXL3_d_node*> HXL3_find_doubtful(std::span<HXL3_d_node* const> constraints);
 
-// The new ones among these. Those that are proven to contradict others are left out of the graph: no part
-// moves for them. None where there are too many.
-std::vector<HXL3_d_node*> HXL3_find_new_constraints(std::span<HXL3_d_node* const> constraints,
-                                                    HXL3_contradictions& contradictions);
-
-// Moves new parts to the assembly to which constraints join them, each as one rigid body with all that
-// already hangs on it. Of two such groups the smaller one moves, and none with a fixed member. False when no
-// part has to move, or some of the constraints don't hold then. In that case nothing has moved.
-bool HXL3_join_new_parts(std::vector<HXL3_d_node*> constraints, HXL3_effort effort = HXL3_effort::restarts);
-// The same for those that don't hold. Contradictions are only looked for where a descent finds no place, or a
-// part has its place already.
+// Moves new parts to the assembly to which new constraints join them, each together with the bodies that are
+// already joined to it, as one rigid body. Of two such groups the smaller one moves, and none with a fixed
+// member. False when no part has to move, or some of the constraints aren't satisfied then. In that case
+// nothing has moved.
+bool HXL3_join_new_parts(std::vector<HXL3_d_node*> new_constraints, HXL3_effort effort);
+// The same for all unsatisfied constraints among these: first by a descent alone. If that fails, conflicts
+// around them are proven, and new parts are joined by the other constraints.
 bool HXL3_join_new_parts(std::span<HXL3_d_node* const> constraints, HXL3_contradictions& contradictions);
