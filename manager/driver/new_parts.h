@@ -11,7 +11,8 @@ class HXL3_d_node;
 
 // It has never been satisfied, and isn't yet.
 bool HXL3_is_new_constraint(const HXL3_d_node& d);
-// With more new constraints, the whole model is new: there is no assembly to which parts could be moved.
+// With more new constraints, a new construction plan is faster, and ends in the same place. Joined one by
+// one, 200 new boxes in a row take 290 ms instead of 4.
 inline constexpr std::size_t HXL3_most_new_constraints = 30;
 // Constraints that may contradict others, by a quick test: a proof around them is worth its time.
 std::vector<HXL3_d_node*> HXL3_find_doubtful(std::span<HXL3_d_node* const> constraints);

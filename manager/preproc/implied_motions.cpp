@@ -224,9 +224,10 @@ class implied_motions {
     }
   }
 
-  // --- Any other block. Bodies that are one are taken as one, and then it mostly falls into smaller blocks
-  // ---
+  // --- Any other block ---
 
+  // Bodies that can't move against each other count as one body. Then most blocks fall apart into smaller
+  // ones.
   void move(const block& of) {
     if (of.bodies.size() == 1) return move(of, {of.cut_body}, true);
     if (shafts_.contains(of.bodies.front())) return move_shafts(of);
