@@ -126,6 +126,24 @@ void conflicting_mate(benchmark::State& state, bool is_left_standing) {
   state.counters["most"] = ratios[ratios.size() * 9 / 10];
 }
 
+// Links between two posts, which are a little too short to reach. The proof of this (the strategy
+// "contradiction" in place/joint_search.cpp) saves a search for the places of all joints, which would take
+// eight times as long.
+void chain_too_short(benchmark::State& state) {
+  const int links = static_cast<int>(state.range(0));
+  for (auto _ : state) {
+    state.PauseTiming();
+    application app;
+    std::vector<geometry*> joints;
+    for (int i = 0; i <= links; ++i)
+      joints.push_back(app.point({i * (1 + 0.05 / links), 0.01 * std::sin(i), 0}));
+    for (geometry* post : {joints.front(), joints.back()}) app.fixed(post);
+    for (int i = 0; i < links; ++i) app.distance(joints[i], joints[i + 1], 1);
+    state.ResumeTiming();
+    app.evaluate();
+  }
+}
+
 }  // namespace
 
 void sizes(benchmark::internal::Benchmark* parts) {
@@ -134,3 +152,4 @@ void sizes(benchmark::internal::Benchmark* parts) {
 }
 BENCHMARK_CAPTURE(conflicting_mate, is_new, false)->Apply(sizes);
 BENCHMARK_CAPTURE(conflicting_mate, is_left_standing, true)->Apply(sizes);
+BENCHMARK(chain_too_short)->Arg(20)->Arg(300)->Unit(benchmark::kMillisecond);

@@ -23,15 +23,13 @@ namespace {
 
 using block_solver = std::function<bool(const HXL3_linked_bodies&)>;
 
-bool search_thoroughly(const HXL3_linked_bodies& linked, const std::function<bool()>& is_infeasible = {},
-                       const std::function<bool()>& is_one_length_wrong = {}) {
+bool search_thoroughly(const HXL3_linked_bodies& linked, const std::function<bool()>& is_infeasible = {}) {
   const HXL3_timer timer("HXL3_search_joint_place");
   return HXL3_search_joint_place({.linked = linked,
                                   .start = HXL3_start::step,
                                   .may_flip_planes = true,
                                   .effort = HXL3_effort::thorough,
-                                  .is_infeasible = is_infeasible,
-                                  .is_one_length_wrong = is_one_length_wrong});
+                                  .is_infeasible = is_infeasible});
 }
 
 bool search_incrementally(const HXL3_linked_bodies& linked) {
@@ -66,11 +64,7 @@ bool HXL3_place_simultaneously(const HXL3_node_lists& lists, const HXL3_known_no
   const auto solve_block = [&](const HXL3_linked_bodies& block) {
     if (is_infeasible) return false;
     const auto do_contradict = [&] { return find_contradiction() || HXL3_are_proven_infeasible(block); };
-    const auto is_one_length_wrong = [&] {
-      return HXL3_is_one_length_too_many(
-          {{block.bodies.begin(), block.bodies.end()}, {block.constraints.begin(), block.constraints.end()}});
-    };
-    if (search_thoroughly(block, do_contradict, is_one_length_wrong)) return true;
+    if (search_thoroughly(block, do_contradict)) return true;
     // Several bodies may still be placed incrementally.
     if (!find_contradiction() && contradictions && block.bodies.size() == 1)
       contradictions->note_infeasible(block);

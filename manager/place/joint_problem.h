@@ -39,9 +39,8 @@ struct HXL3_joint_problem {
   // again, and any solution is enough.
   std::span<HXL3_v_node* const> others = {};
 
-  // Proofs that there is no solution. They are quicker than a search in vain.
+  // A proof that there is no solution. It is quicker than a search in vain.
   std::function<bool()> is_infeasible = {};
-  std::function<bool()> is_one_length_wrong = {};  // for many bodies of which most fit as drawn
 
   // What a search solves by parts draws from one sequence of random numbers. Null: a new one.
   HXL3_random* random = nullptr;

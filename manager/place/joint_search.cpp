@@ -14,11 +14,9 @@
 #include "place/constraint_sides.h"
 #include "place/incremental_placement.h"
 #include "place/joint_solver.h"
-#include "place/local_subdiagram.h"
 #include "place/motion_reduction.h"
 #include "place/parallel_directions.h"
 #include "place/place_body.h"
-#include "place/shift_across.h"
 #include "place/side_assignment.h"
 #include "place/start_descents.h"
 
@@ -79,33 +77,14 @@ enum class outcome {
   unsolved,    // the first value, so the next strategy is tried
   solved,      // and there may be nearer solutions
   nearest,     // solved, and no nearer solution is looked for
-  infeasible,  // proven, or so likely that no other strategy is worth its time
+  infeasible,  // proven
 };
 outcome solved_if(bool is_solved) { return is_solved ? outcome::solved : outcome::unsolved; }
 
-outcome shift_across(solver& s) { return HXL3_shift_across(s.linked) ? outcome::nearest : outcome::unsolved; }
-
-// As in an outward order. A body without freedom may have several solutions, of which this needn't be the
-// nearest. A body that turns about a fixed member can't come.
-outcome place_beside_other(solver& s) {
-  HXL3_g_node& body = *s.linked.bodies.back();
-  if (HXL3_has_fixed_member(&body)) return outcome::unsolved;
-  HXL3_trial beside(s.linked);
-  const bool is_solved = HXL3_place_body(body, s.linked.constraints, true) == HXL3_placed::there &&
-                         HXL3_freedoms_left(body, s.linked.constraints, s.size) > 0;
-  return beside.keep(is_solved) ? outcome::nearest : outcome::unsolved;
-}
-
 outcome descend(solver& s) { return solved_if(HXL3_descend_from_start(s)); }
-
-outcome descend_only(solver& s) { return HXL3_descend_from_start(s) ? outcome::solved : outcome::infeasible; }
 
 outcome prove_contradiction(solver& s) {
   return s.problem.is_infeasible() ? outcome::infeasible : outcome::unsolved;
-}
-
-outcome prove_wrong_length(solver& s) {
-  return s.problem.is_one_length_wrong() ? outcome::infeasible : outcome::unsolved;
 }
 
 outcome solve_in_closed_form(solver& s) {
@@ -136,23 +115,8 @@ outcome hop_basins(solver& s) { return solved_if(HXL3_hop_basins(s, restarts_for
 
 // --- Their order, and when each applies ---
 
-bool is_thorough_from_step(const solver& s) {
-  return is_thorough(s) && starts_at_step(s) && s.linked.variables.empty();
-}
-bool are_two_bodies(const solver& s) {
-  const auto joins_both = [](HXL3_d_node* d) { return HXL3_free_bodies_at(*d).size() == 2; };
-  return is_thorough_from_step(s) && s.linked.bodies.size() == 2 &&
-         std::ranges::all_of(s.linked.constraints, joins_both);
-}
-// What keeps many bodies from a solution near by is sooner found among a few constraints.
-bool do_most_of_many_hold(const solver& s) {
-  return starts_at_step(s) && are_many(s) && HXL3_have_sides(s.linked.constraints) && do_most_hold(s.linked);
-}
 bool has_proof(const solver& s) { return bool(s.problem.is_infeasible); }
 bool is_one_body_in_thorough_search(const solver& s) { return is_one_body(s) && is_thorough(s); }
-bool may_one_length_be_wrong(const solver& s) {
-  return s.problem.is_one_length_wrong && s.linked.bodies.size() > HXL3_few && do_most_hold(s.linked);
-}
 bool is_worth_restarts(const solver& s) {
   const bool is_left_to_incremental_search =
       is_thorough(s) && starts_at_step(s) && HXL3_were_mostly_drawn_off(s.linked);
@@ -161,14 +125,11 @@ bool is_worth_restarts(const solver& s) {
 
 // All bodies at once.
 constexpr HXL3_strategy<solver, outcome> simultaneous[] = {
-    {"shifts across planes", is_thorough_from_step, shift_across},
-    {"two bodies", are_two_bodies, place_beside_other},
-    {"descent only", do_most_of_many_hold, descend_only},
+    // Only saves the time of a search in vain: chain_too_short in bench/contradiction_bench.cpp.
     {"contradiction", has_proof, prove_contradiction},
     {"closed form", is_one_body_in_thorough_search, solve_in_closed_form},
     {"parallel directions", HXL3_always, solve_directions_first},
     {"descent", HXL3_always, descend},
-    {"wrong length", may_one_length_be_wrong, prove_wrong_length},
     {"basin hopping", is_worth_restarts, hop_basins},
 };
 
