@@ -125,21 +125,6 @@ constraints HXL3_go_to_feasible_subset(const HXL3_linked_nodes& component, const
   return as_drawn;
 }
 
-namespace {
-
-// A point at one of its ends may only have been drawn behind the others.
-bool is_end_drawn_behind(HXL3_v_node& unmet, const HXL3_linked_nodes& linked) {
-  const std::vector<HXL3_basic_g_node*> ends = HXL3_nodes_at(unmet);
-  return std::ranges::any_of(ends, [&linked](HXL3_basic_g_node* end) {
-    constraints own;
-    std::ranges::copy_if(linked.constraints, std::back_inserter(own),
-                         [end](HXL3_v_node* v) { return std::ranges::count(HXL3_nodes_at(*v), end) > 0; });
-    return HXL3_search_joint_place({.linked = HXL3_linked_nodes{{end}, own}.as_bodies()});
-  });
-}
-
-}  // namespace
-
 bool HXL3_is_one_held_off(const HXL3_linked_nodes& linked) {
   const HXL3_trial only_a_look(linked.as_bodies());
   const constraints unmet = HXL3_solve_most(linked);
@@ -147,12 +132,4 @@ bool HXL3_is_one_held_off(const HXL3_linked_nodes& linked) {
   const constraints conflict = HXL3_find_opposed_to_unmet(*unmet.front(), linked);
   return !conflict.empty() && conflict.size() <= HXL3_most_examined &&
          !HXL3_solve_some(conflict, linked, HXL3_effort::restarts);
-}
-
-bool HXL3_is_one_length_too_many(const HXL3_linked_nodes& linked) {
-  const HXL3_trial only_a_look(linked.as_bodies());
-  only_a_look.before.places.go_as_drawn();
-  const constraints unmet = HXL3_find_unmet(linked);
-  return unmet.size() == 1 && HXL3_is_determined_by_others(*unmet.front(), linked) &&
-         !is_end_drawn_behind(*unmet.front(), linked);
 }

@@ -41,6 +41,3 @@ bool HXL3_have_solution_nearby(const std::vector<HXL3_v_node*>& some, const HXL3
 // Whether a single constraint keeps all from holding, so that no search for a solution of all is worth its
 // time: where all others hold nearby, and a few of them contradict it.
 bool HXL3_is_one_held_off(const HXL3_linked_nodes& component);
-// The same of points that are drawn as they hold, but for one length that the others determine: another
-// solution would fit it only by chance.
-bool HXL3_is_one_length_too_many(const HXL3_linked_nodes& component);

@@ -37,7 +37,6 @@ class opposed_constraints : public HXL3_linked_equations {
   }
   bool are_dependent();
   bool are_points_dependent();
-  bool is_determined_by_others(const HXL3_v_node& one);
 
  private:
   std::vector<HXL3_v_node*> in_order(const std::unordered_set<const HXL3_v_node*>& some) const;
@@ -151,30 +150,6 @@ bool opposed_constraints::are_points_dependent() {
   return are_dependent;
 }
 
-// The damped equations of the others are solved for a force along its gradient: it moves far only where they
-// leave a freedom.
-bool opposed_constraints::is_determined_by_others(const HXL3_v_node& one) {
-  perturb();
-  bool is_held = system_.evaluate();
-  std::vector<double> way(system_.unknown_count()), unused(system_.unknown_count());
-  for (const HXL3_subdiagram::equation& each : system_.equations()) {
-    if (!is_held || asked_by(each) != &one) continue;
-    std::vector<double> pull(system_.unknown_count());
-    each.add_to(pull, 1.0);
-    const std::vector<double> own(each.derivatives.begin(), each.derivatives.end());
-    std::ranges::fill(each.derivatives, 0.0);
-    normal().read(system_);
-    normal().solve(HXL3_damping, unused);
-    normal().solve_again(pull, way);
-    std::ranges::copy(own, each.derivatives.begin());
-    double square = 0.0;
-    for (const double part : own) square += part * part;
-    is_held = std::abs(each.change_by(way)) * HXL3_damping < HXL3_nearly_parallel * square;
-  }
-  go_back();
-  return is_held;
-}
-
 // Between places that others keep together, or directions that they keep parallel: there a distance or an
 // angle has no gradient, and its equation names any direction.
 bool has_singular_gradient(const HXL3_subdiagram::equation& each, const HXL3_subdiagram& system) {
@@ -229,7 +204,4 @@ bool HXL3_are_dependent(const HXL3_linked_nodes& linked) {
 }
 bool HXL3_are_points_dependent(const HXL3_linked_nodes& linked) {
   return opposed_constraints(linked, linked.size()).are_points_dependent();
-}
-bool HXL3_is_determined_by_others(const HXL3_v_node& one, const HXL3_linked_nodes& linked) {
-  return opposed_constraints(linked, linked.size()).is_determined_by_others(one);
 }

@@ -22,4 +22,3 @@ std::vector<HXL3_v_node*> HXL3_find_opposed_to_unmet(HXL3_v_node& unmet, const H
 // Whether the Jacobian has a lower rank than the constraints have one by one, whatever their values.
 bool HXL3_are_dependent(const HXL3_linked_nodes& linked);
 bool HXL3_are_points_dependent(const HXL3_linked_nodes& linked);  // where all constraints are about points
-bool HXL3_is_determined_by_others(const HXL3_v_node& one, const HXL3_linked_nodes& linked);
