@@ -6,7 +6,6 @@
 #include <ranges>
 #include <utility>
 
-#include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -47,8 +46,6 @@ bool has_unknown_value(const HXL3_v_node& v) { return v.variable_link && !v.vari
 }  // namespace
 
 HXL3_body_graph::HXL3_body_graph(const HXL3_node_lists& lists) {
-  bodies.reserve(HXL3_few);
-  are_excluded_.reserve(HXL3_few);
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes) add_body_of(node);
   for (const HXL3_r_node& r : lists.r_nodes)
     if (has_unknown_value(r)) exclude(r.g_node().tag);

@@ -210,7 +210,6 @@ HXL3_linked_bodies HXL3_model_placement::all_free() const {
 
 std::vector<HXL3_g_node*> HXL3_find_free_bodies(HXL3_node_lists& lists) {
   std::vector<HXL3_g_node*> bodies;
-  bodies.reserve(HXL3_few);
   HXL3_for_each_g_node(lists, [&bodies](HXL3_basic_g_node& node) {
     if (HXL3_g_node* body = HXL3_free_body_of(node); body == &node) bodies.push_back(body);
   });

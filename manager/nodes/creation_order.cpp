@@ -7,7 +7,6 @@
 #include <utility>
 #include <vector>
 
-#include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/e_node.h"
@@ -33,7 +32,6 @@ void sort_newest_first(const HXL3_typed_list<Node, Owner>& list) {
 // ends. Few constraints have the same newer end, so they are quickly sorted.
 void sort_members_and_constraints(const HXL3_g_node_list& geometry) {
   std::vector<HXL3_d_node*> constraints;
-  constraints.reserve(HXL3_few);
   for (HXL3_basic_g_node& node : geometry) {
     const HXL3_g_node* const newer = node.as_any_g_node();
     if (!newer) continue;

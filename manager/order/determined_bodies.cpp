@@ -124,7 +124,6 @@ class determined_bodies {
   void place_components() {
     std::vector<char> is_seen = builder_.is_placed;
     std::vector<int> component;
-    component.reserve(HXL3_few);
     for (int first = 0; first < graph_.count(); ++first) {
       if (std::exchange(is_seen[first], true)) continue;
       component.assign({first});

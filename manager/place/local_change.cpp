@@ -19,6 +19,9 @@ namespace {
 // Of the squared residuals, what a linear step may leave. Where a solution is known, none that leaves more
 // was ever nearer.
 constexpr double most_left = HXL3_small_fraction, most_left_of_nearer = 1e-3;
+// Constraints on the bodies that may move. With more of them, a few neighbours can't make up for the motion
+// of a body.
+constexpr std::size_t most_constraints = 400;
 
 // The bodies around some constraints by breadth-first search, and all constraints on them.
 class neighbourhood {
@@ -34,8 +37,7 @@ class neighbourhood {
   std::vector<HXL3_g_node*> bodies;
   std::vector<HXL3_d_node*> constraints;
 
-  // With so many constraints on a body, few neighbours can't make up for its motion.
-  bool is_crowded() const { return constraints.size() > HXL3_few * HXL3_few; }
+  bool is_crowded() const { return constraints.size() > most_constraints; }
 
  private:
   void enter(HXL3_d_node& d) {
