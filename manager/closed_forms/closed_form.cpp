@@ -8,6 +8,7 @@
 #include "closed_forms/motion_iteration.h"
 #include "closed_forms/point_resolver.h"
 #include "closed_forms/rigid_placement.h"
+#include "foundation/strategies.h"
 #include "linked/linked_bodies.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
@@ -72,28 +73,22 @@ answer translate_far(problem& p) {
 bool is_only_motion_unknown(const problem& p) {
   return !p.conditions.has_free_radius && p.conditions.contacts.empty();
 }
-bool always(const problem&) { return true; }
 bool has_far_place(const problem& p) { return p.far_place.has_value(); }
 
-// The first that applies and finds a place counts.
-constexpr struct {
-  bool (*applies)(const problem&);
-  answer (*place)(problem&);
-} closed_forms[] = {
+constexpr HXL3_strategy<problem, answer> closed_forms[] = {
     // Directions and points determine the rotation. Then planes, lines and distances determine the
     // translation.
-    {is_only_motion_unknown, rotate_then_translate},
+    {"rotation, then translation", is_only_motion_unknown, rotate_then_translate},
     // Rotation and translation depend on each other.
-    {always, iterate_motion},
-    {has_far_place, translate_far},
+    {"iteration of the motion", HXL3_always, iterate_motion},
+    {"distant translation", has_far_place, translate_far},
 };
+
+bool is_placed(const answer& found) { return found == HXL3_placed::there; }
 
 answer place_by_forms(const HXL3_body_conditions& conditions) {
   problem p{conditions};
-  for (const auto& [applies, place] : closed_forms)
-    if (applies(p))
-      if (const answer found = place(p)) return found;
-  return {};
+  return HXL3_run_strategies(closed_forms, p, is_placed);
 }
 
 // Axes that are nearly parallel pass each other far off. So a body may come to its place on a shorter way, or
@@ -198,7 +193,10 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
   };
   const bool is_somewhere =  // a distance may be without end
       std::isfinite(length(body.geometry->current_transform().translation));
-  if (found == HXL3_placed::there && is_somewhere && std::ranges::all_of(constraints, is_met)) return found;
+  if (is_placed(found) && is_somewhere && std::ranges::all_of(constraints, is_met)) {
+    if (point) HXL3_note_strategy("intersection of loci", true);
+    return found;
+  }
   HXL3_put(body, before);
   if (found != HXL3_placed::there) return found;
   return point ? std::optional(HXL3_placed::lost) : std::nullopt;

@@ -5,6 +5,7 @@
 
 #include "closed_forms/closed_form.h"
 #include "foundation/bounding_box.h"
+#include "foundation/strategies.h"
 #include "linked/kept_places.h"
 #include "linked/linked_bodies.h"
 #include "linked/trial.h"
@@ -56,6 +57,7 @@ HXL3_placed iterate(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints
     if (!d->is_satisfied()) return HXL3_placed::lost;
     d->mark_satisfied();
   }
+  HXL3_note_strategy("least motion", true);
   return HXL3_placed::there;
 }
 
@@ -100,9 +102,10 @@ HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> con
     HXL3_flip_back(body, constraints);
   }
   if (found == HXL3_placed::loose || (is_there && !HXL3_has_turned(body, before))) return found;
-  return HXL3_shift_across({{&body}, {constraints.begin(), constraints.end()}}, {&before, 1}, is_there)
-             ? HXL3_placed::there
-             : found;
+  if (!HXL3_shift_across({{&body}, {constraints.begin(), constraints.end()}}, {&before, 1}, is_there))
+    return found;
+  HXL3_note_strategy("shift across a plane", true);
+  return HXL3_placed::there;
 }
 
 bool HXL3_place_as_one(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints) {
