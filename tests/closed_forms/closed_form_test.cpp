@@ -8,6 +8,8 @@
 #include <vector>
 
 #include "application/application.h"
+#include "driver/dimension_system.h"
+#include "foundation/resolution_statistics.h"
 
 namespace {
 
@@ -572,6 +574,37 @@ TEST(closed_form, does_not_tilt_a_plane_for_a_nearly_dependent_distance) {
     app.distance(axis, app.fixed(app.point({})), 5 + more);
     app.evaluate();
     EXPECT_LT(std::hypot(face->along.x, face->along.y), 1e-9) << more;
+  }
+}
+
+// For tests/why.gdb.
+TEST(closed_form, has_its_name_in_the_log) {
+  const struct {
+    const char* name;
+    std::function<geometry*(application&)> add;
+  } cases[] = {
+      {"intersection of loci",
+       [](application& app) {
+         geometry* point = app.point({});
+         for (const vec& normal : {x, y, z}) app.coincident(point, app.fixed(app.plane({}, normal)));
+         return point;
+       }},
+      {"rotation, then translation", [](application& app) { return plate_with_pins(app, 2); }},
+      {"iteration of the motion",
+       [](application& app) {
+         geometry* ring = app.circle({1.9, 0, 0.05}, unit({0.3, 0.3, 1}), 1);
+         app.radius(ring, 1);
+         app.tangent(ring, app.fixed(app.circle({}, z, 1)));
+         return ring;
+       }},
+  };
+  for (const auto& [name, add] : cases) {
+    application app;
+    add(app)->move(motion::translation({0.01, 0.02, 0.03}));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << name;
+    const HXL3_api_entry_scope entry(*app.system());
+    EXPECT_TRUE(HXL3_current_globals().statistics->solved_by.contains(name)) << name;
   }
 }
 
