@@ -37,7 +37,6 @@ class motion_reduction {
         linked_.bodies.size() > HXL3_few_bodies ? return_each() : return_most();
         turn_back();
     }
-    return_to_touched_sides();
     descend_from_other_sides();
   }
 
@@ -49,7 +48,7 @@ class motion_reduction {
     if (is_upright()) return;
     HXL3_trial upright(linked_);
     solver_.options.may_flip_loose = false;
-    const bool is_found = HXL3_descend_from_start(solver_) || HXL3_hop_basins(solver_, HXL3_few);
+    const bool is_found = HXL3_descend_from_start(solver_) || HXL3_hop_basins(solver_, HXL3_usual_restarts);
     solver_.options.may_flip_loose = !upright.keep(is_found);
   }
   bool is_upright() const { return !HXL3_have_turned_over_for_value(linked_.constraints, false); }
@@ -66,7 +65,7 @@ class motion_reduction {
            solver_.problem.effort == HXL3_effort::thorough;
   }
   void restart() {
-    constexpr int times = 2;
+    constexpr int times = 2;  // once left a cylinder at a cone and a point twice as far off
     constexpr std::size_t restarts = 5;
     if (!may_be_any_solution()) return;
     for (int i = 0; i < times; ++i)
@@ -210,19 +209,6 @@ class motion_reduction {
         return HXL3_place_body(*body, alone.constraints, true) == HXL3_placed::there;
       });
     }
-  }
-
-  // After a restart, more contacts may have changed their sides than needed. Each returns by itself.
-  void return_to_touched_sides() {
-    constexpr std::size_t most = 40;
-    if (!solver_.has_restarted || linked_.constraints.size() > most) return;
-    for (const HXL3_d_node* d : solver_.start_sides.find_changed())
-      if (d->is_dimension(HXL3_TANGENT))
-        solver_.find_nearer([this, d] {
-          solver_.go_to_start_on_present_sides();
-          solver_.start_sides.restore_of(d);
-          return move_least();
-        });
   }
 
   bool move_least() {
