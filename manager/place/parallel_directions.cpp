@@ -111,7 +111,10 @@ class directions_search {
   }
   bool run(std::vector<moved_body>& bodies) {
     constexpr int most_exceptions = 4;
-    tries_left_ = HXL3_few + 4000 / static_cast<int>(ties_.size());
+    // Choices that are undone: a few in any case, and more where there are few ties, so that each takes
+    // little time.
+    constexpr int least_tries = 20, most_tries_by_ties = 4000;
+    tries_left_ = least_tries + most_tries_by_ties / static_cast<int>(ties_.size());
     for (int exceptions = 0; tries_left_ > 0 && exceptions <= most_exceptions; ++exceptions)
       if (place(bodies, exceptions)) return true;
     return false;
