@@ -15,27 +15,44 @@
 #include "nodes/each_node.h"
 #include "nodes/set_g_node.h"
 
-// An ordinary evaluation that starts from where the application wants some of the geometry.
+// Evaluates the model from the places that the application asks for some of the geometry. It takes the steps
+// of HXL3_model_placement in an order of its own, and not the stages of HXL3_evaluation::run.
 
 namespace {
 
-// They are fixed, and leave it no other place.
+// Its fixed members leave the set no other place.
 bool is_held_by_members(HXL3_set_g_node& set) {
   return set.is_fixed() && std::ranges::any_of(set.own_members(), [](const HXL3_g_node* member) {
            return member->is_itself_fixed;
          });
 }
 
-void ask_for(HXL3_g_node& node, const std::shared_ptr<HXL3_move_record>& record) {
-  HXL3_set_g_node* set = node.as_set_g_node();
-  if (set && is_held_by_members(*set)) return;
-  node.move_record = record;
-  if (set)
-    for (HXL3_si_node& entry : set->member_list)
-      if (!entry.member.is_itself_fixed || set->is_fixed()) entry.member.move_record = record;
-}
+// The places that the application asks for. Evaluation steps start from there as long as this lives.
+class asked_places {
+ public:
+  explicit asked_places(HXL3_node_lists& lists) : lists_(lists) {}
+  ~asked_places() {  // also those that points of flexible curves have taken over
+    HXL3_for_each_g_node(lists_, [](HXL3_basic_g_node& node) {
+      if (HXL3_g_node* g = node.as_any_g_node()) g->move_record.reset();
+    });
+  }
+  asked_places(const asked_places&) = delete;
+  asked_places& operator=(const asked_places&) = delete;
 
-// What was asked of a body can't be where its fixed members don't come along.
+  void add(HXL3_g_node& body, const HXL3_move_record& place) {
+    HXL3_set_g_node* const set = body.as_set_g_node();
+    if (set && is_held_by_members(*set)) return;
+    body.move_record = std::make_shared<HXL3_move_record>(place);
+    if (set)
+      for (HXL3_si_node& entry : set->member_list)
+        if (!entry.member.is_itself_fixed || set->is_fixed()) entry.member.move_record = body.move_record;
+  }
+
+ private:
+  HXL3_node_lists& lists_;
+};
+
+// A rigid set can't go to the asked place if a fixed member would have to move. Then all of it returns.
 void return_to_fixed_members(HXL3_set_g_node& set) {
   const HXL3_transform_3d& motion = set.geometry->current_transform();
   const auto is_left_behind = [&motion](const HXL3_g_node* member) {
@@ -62,7 +79,8 @@ bool has_radius_asked(const HXL3_g_node* node) {
           HXL3_equal_lengths(node->geometry->current_value(), node->move_record->radius_change));
 }
 
-// From there, what was moved is drawn as near as the others let it: so nobody moves without need.
+// Connected components that the asked places have torn apart begin where they were before, so that no body
+// moves without need. draw_closer then moves them towards the asked places.
 void return_to_where_all_held(const HXL3_node_lists& lists) {
   for (const HXL3_linked_nodes& each : HXL3_find_connected_components(lists)) {
     if (std::ranges::all_of(each.constraints, &HXL3_v_node::is_satisfied)) continue;
@@ -72,7 +90,8 @@ void return_to_where_all_held(const HXL3_node_lists& lists) {
   }
 }
 
-// Others make way for what was moved, as far as they can. None when nothing can be drawn.
+// Drags the geometry as near to its asked places as the constraints allow, and moves other bodies with it.
+// Null when all of it is fixed.
 std::unique_ptr<HXL3_drag_session> draw_closer(std::span<HXL3_g_node* const> moved,
                                                HXL3_move_eval_mode mode) {
   std::vector<HXL3_g_node*> drawn;
@@ -104,6 +123,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
   }
   contradictions_.forget();
   present_step_.begin_history();
+  asked_places places(node_lists_);
   std::unique_ptr<HXL3_drag_session> drag;
   {
     HXL3_model_placement placement(system_, {});
@@ -111,8 +131,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
     for (std::size_t i = 0; i < moved.size(); ++i)
       if (const std::optional<HXL3_transform_3d> motion = HXL3_read_motion(matrices ? matrices[i] : nullptr);
           motion && moved[i])
-        ask_for(*moved[i]->set_or_self(),
-                std::make_shared<HXL3_move_record>(HXL3_move_record{*motion, values ? values[i] : 0.0}));
+        places.add(*moved[i]->set_or_self(), {*motion, values ? values[i] : 0.0});
     placement.start_pass();
     return_to_where_all_held(node_lists_);
     placement.place_simultaneously();
@@ -134,8 +153,5 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
                         (drag && drag->dragged().size() == moved.size() && drag->has_arrived());
   const bool is_exact = is_there && std::ranges::all_of(moved, has_radius_asked);
   report(all);
-  HXL3_for_each_g_node(node_lists_, [](HXL3_basic_g_node& node) {
-    if (HXL3_g_node* g = node.as_any_g_node()) g->move_record.reset();
-  });
   return is_exact ? HXL3_M_AND_E_SUCCEEDED_EXACTLY : HXL3_M_AND_E_SUCCEEDED;
 }
