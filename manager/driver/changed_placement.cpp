@@ -15,7 +15,6 @@
 #include "judge/contradictions.h"
 #include "linked/kept_sides.h"
 #include "nodes/each_node.h"
-#include "nodes/motion_within_set.h"
 #include "nodes/quantities/e_node.h"
 #include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -24,7 +23,6 @@
 #include "order/plan_execution.h"
 #include "order/planning.h"
 #include "order/variable_propagation.h"
-#include "preproc/preproc.h"
 
 bool HXL3_ends_on_evaluated(const HXL3_d_node& d) {
   return d.g_node_1()->has_type(HXL3_kinds_seen::evaluated) ||
@@ -53,24 +51,6 @@ HXL3_model_part part_around(const std::vector<HXL3_g_node*>& bodies) {
     HXL3_for_each_d_node_at(node, enter);
   });
   return part;
-}
-
-void initialise(const HXL3_model_part& part) {
-  for (HXL3_g_node* node : part.nodes)
-    if (!node->as_set_g_node()) node->reset();
-  for (HXL3_g_node* node : part.nodes)
-    if (node->as_set_g_node()) node->reset();
-  const HXL3_undo_set_motions before;  // sides are read there
-  HXL3_preproc& preproc = HXL3_current_preproc() = {};
-  for (HXL3_d_node* d : part.constraints) preproc.planes.note(*d);
-  for (HXL3_d_node* d : part.constraints)
-    if (d->between_known)
-      d->refresh_between_known();
-    else
-      d->reset();
-  for (HXL3_g_node* node : part.nodes)
-    for (HXL3_hr_node& entry : node->radius_entries)
-      if (!entry.r_node.between_known) entry.r_node.reset();
 }
 
 // No free geometry elsewhere takes part in its constraints, and no equation.
@@ -259,10 +239,7 @@ class changed_placement : HXL3_driver_part {
     HXL3_model_part part = part_around(bodies);
     if (!is_self_contained(part)) return {};
 
-    for (HXL3_g_node* body : bodies) present_step_.bring_body(*body);
-    initialise(part);
-    for (const HXL3_g_node* node : part.nodes) node->geometry->add_to_size(node_lists_.bounding_box);
-    system_.evaluation.adapt_tolerance();
+    system_.evaluation.initialise_part(part);
     // Everything in the connected component may move for a new constraint.
     if (std::ranges::any_of(part.constraints,
                             [](const HXL3_d_node* d) { return HXL3_is_new_constraint(*d); }))
@@ -275,7 +252,7 @@ class changed_placement : HXL3_driver_part {
     if (have_joined) {
       add_others_moved(node_lists_, moved);
       start.move_here();
-      initialise(part);
+      system_.evaluation.initialise_part(part);
     }
     if (!HXL3_extend_plan(plan_, part)) return {};
     node_lists_.unknown_g_nodes.move_all_to(node_lists_.resolved_g_nodes);

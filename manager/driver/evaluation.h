@@ -5,6 +5,8 @@
 #include "driver/driver_part.h"
 #include "linked/linked_nodes.h"
 
+struct HXL3_model_part;
+
 // What the application asks of an evaluation.
 struct HXL3_evaluation_request {
   HXL3_evaluate_mode mode = HXL3_EVALUATE_STANDARD;
@@ -45,6 +47,7 @@ class HXL3_evaluation : HXL3_driver_part {
   // Ends what the last evaluation has found out about the graph, before the model changes.
   void reset();
   void initialise_graph();
+  void initialise_part(const HXL3_model_part& part);
   void start_over();       // from where all geometry was drawn
   void adapt_tolerance();  // to the size of the model
 
@@ -63,6 +66,7 @@ class HXL3_evaluation : HXL3_driver_part {
   bool judge_around(const HXL3_linked_bodies& concerned, HXL3_evaluated& found);
   bool rests_without_geometry() const;  // evaluated, and there is nothing to place
   void clear_graph();
+  void initialise(auto&& geometry, auto&& constraints, auto&& radii, auto&& equations);
   void free_determined_sets();
   void swap_statuses(HXL3_undo_mode which);
 };

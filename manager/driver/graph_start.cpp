@@ -1,11 +1,15 @@
 #include <algorithm>
-#include <optional>
+#include <ranges>
+#include <span>
 #include <vector>
 
+#include "decompose/body_graph.h"
 #include "driver/idimension_system.h"
 #include "nodes/each_node.h"
 #include "nodes/motion_within_set.h"
+#include "nodes/quantities/e_node.h"
 #include "nodes/quantities/p_node.h"
+#include "nodes/quantities/r_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "order/construction_plan.h"
@@ -72,18 +76,37 @@ void HXL3_evaluation::free_determined_sets() {
   node_lists_.determined_sets.clear();
 }
 
-// Geometry first, since constraints ask whether it is known. Each node enters the present step as it is
-// reached: a large model isn't fetched from memory once more.
 void HXL3_evaluation::initialise_graph() {
   const HXL3_timer timer("HXL3_idimension_system::initialise_graph");
   system_.statistics = {};
   if (system_.p3_set) system_.p3_set->move_to_back();
-
-  std::vector<HXL3_set_g_node*> sets;
   node_lists_.bounding_box.clear();
-  for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) {
+  initialise(node_lists_.unknown_g_nodes, node_lists_.d_nodes, node_lists_.r_nodes, node_lists_.e_nodes);
+  present_step_.forget();
+}
+
+void HXL3_evaluation::initialise_part(const HXL3_model_part& part) {
+  // With their ends outside of the part, before these are returned to where their sides are read.
+  for (HXL3_d_node* d : part.constraints) present_step_.bring(*d);
+  std::vector<HXL3_r_node*> radii;
+  for (HXL3_g_node* node : part.nodes)
+    for (HXL3_hr_node& entry : node->radius_entries) radii.push_back(&entry.r_node);
+  const auto nodes_of = [](const auto& pointers) {
+    return std::views::transform(
+        pointers, [](auto* each) -> auto& { return *each; });
+  };
+  initialise(nodes_of(part.nodes), nodes_of(part.constraints), nodes_of(radii), std::span<HXL3_e_node>());
+}
+
+// Geometry first, since constraints ask whether it is known. Each node enters the present step as it is
+// reached: a large model isn't fetched from memory once more.
+void HXL3_evaluation::initialise(auto&& geometry, auto&& constraints, auto&& radii, auto&& equations) {
+  std::vector<HXL3_set_g_node*> sets;
+  std::vector<HXL3_variable_g_node*> variables;
+  for (HXL3_basic_g_node& node : geometry) {
     present_step_.bring(node);
     if (HXL3_set_g_node* set = node.as_set_g_node()) sets.push_back(set);
+    if (HXL3_variable_g_node* variable = node.as_variable_g_node()) variables.push_back(variable);
     HXL3_g_node* g = node.as_g_node();
     if (!g) continue;
     g->reset();
@@ -97,27 +120,24 @@ void HXL3_evaluation::initialise_graph() {
     // Sides are those from before the application's own solves have moved geometry within its set.
     const HXL3_undo_set_motions before;
     system_.preproc = {};
-    for (HXL3_d_node& d : node_lists_.d_nodes) {
+    for (HXL3_d_node& d : constraints) {
       present_step_.bring(d);
       system_.preproc.planes.note(d);
     }
-    for (HXL3_d_node& d : node_lists_.d_nodes)
+    for (HXL3_d_node& d : constraints)
       if (d.between_known)
         d.refresh_between_known();
       else
         d.reset();
-    for (HXL3_r_node& r : node_lists_.r_nodes) {
+    for (HXL3_r_node& r : radii) {
       present_step_.bring(r);
       if (!r.between_known) r.reset();
     }
-    if (node_lists_.seen.has_geometry(HXL3_kind_bit(HXL3_g_node_type::variable)))
-      for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes)
-        if (node.as_variable_g_node()) node.reset();
-    for (HXL3_e_node& e : node_lists_.e_nodes) {
+    for (HXL3_variable_g_node* variable : variables) variable->reset();
+    for (HXL3_e_node& e : equations) {
       present_step_.bring(e);
       e.reset();
     }
-    present_step_.forget();
   }
   for (HXL3_set_g_node* set : node_lists_.determined_sets)
     if (!set->is_itself_fixed) set->toggle_fixed();
