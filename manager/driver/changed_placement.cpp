@@ -12,6 +12,7 @@
 #include "driver/new_parts.h"
 #include "driver/placement_scopes.h"
 #include "driver/sparse_motion.h"
+#include "foundation/strategies.h"
 #include "judge/contradictions.h"
 #include "linked/kept_sides.h"
 #include "nodes/each_node.h"
@@ -53,7 +54,7 @@ HXL3_model_part part_around(const std::vector<HXL3_g_node*>& bodies) {
   return part;
 }
 
-// No free geometry elsewhere takes part in its constraints, and no equation.
+// Its constraints join no free geometry elsewhere, and no equation drives them.
 bool is_self_contained(const HXL3_model_part& part) {
   const std::unordered_set<const HXL3_g_node*> own(part.nodes.begin(), part.nodes.end());
   const auto is_known = [&own](HXL3_g_node* third) {
@@ -71,8 +72,8 @@ bool is_self_contained(const HXL3_model_part& part) {
          });
 }
 
-// Bodies that new parts have come to, or that have made way for them.
-void add_others_moved(HXL3_node_lists& lists, std::vector<HXL3_g_node*>& moved) {
+// When new parts are joined to the assembly, bodies of the assembly may move as well.
+void add_all_moved(HXL3_node_lists& lists, std::vector<HXL3_g_node*>& moved) {
   std::unordered_set<const HXL3_g_node*> known(moved.begin(), moved.end());
   HXL3_for_each_g_node(lists, [&](HXL3_basic_g_node& node) {
     const HXL3_g_node* const g = node.as_any_g_node();
@@ -81,8 +82,8 @@ void add_others_moved(HXL3_node_lists& lists, std::vector<HXL3_g_node*>& moved) 
   });
 }
 
-// Geometry that the application has put on another side of its neighbours belongs there. What hangs on it
-// goes along, unless all constraints hold where it was put.
+// Geometry that the application has moved to another side of its neighbours stays on that side. Bodies that
+// are placed after it follow to that side only if their constraints hold there already.
 void read_sides_where_put(HXL3_basic_g_node& node, const HXL3_construction_plan& plan) {
   HXL3_g_node* g = node.as_any_g_node();
   const HXL3_g_node* const body = g && g->was_moved_by_application ? HXL3_free_body_of(*g) : nullptr;
@@ -102,18 +103,22 @@ class changed_placement : HXL3_driver_part {
   changed_placement(HXL3_idimension_system& system, HXL3_evaluated& found, HXL3_g_node_span listed)
       : HXL3_driver_part(system), found_(found), changes_(found.changes), listed_(listed) {}
 
-  bool run() {
+  const char* run() {
     const bool has_changed = found_.has_new_plan || !changes_.are_none();
-    if (!has_changed && !system_.chirality.has_chosen()) return true;
+    if (!has_changed && !system_.chirality.has_chosen()) return nullptr;
     const std::optional<HXL3_linked_variables> variables = propagate_equations();
-    if (!variables) return false;
+    if (!variables) return "equations and geometry depend on each other";
     std::optional<HXL3_linked_bodies> moved = place();
-    if (!moved || moves_listed(*moved) || leaves_unmet()) return false;
+    if (!moved) return plan_obstacle_ ? plan_obstacle_ : "the construction plan leads to no solution";
+    if (moves_listed(*moved)) return "listed geometry would move";
+    if (leaves_unsatisfied()) return "a changed constraint is unsatisfied";
     if (system_.motion_history.has_left_plan()) {
-      if (listed_.empty() && !HXL3_are_still_determined(plan_, *moved)) return false;
+      if (listed_.empty() && !HXL3_are_still_determined(plan_, *moved))
+        return "a linkage may have another mobility at its earlier place";
       judge_underdetermined_around(*moved);  // they may be locked there
     }
-    if (has_changed && !contradictions_.do_remain()) return false;
+    if (has_changed && !contradictions_.do_remain())
+      return "a known conflict may have ended, or have other constraints";
     found_.moved = std::move(*moved);
     if (!contradictions_.newly_found().constraints.empty()) {
       system_.evaluation.find_reasons();  // they may name other constraints then
@@ -126,7 +131,7 @@ class changed_placement : HXL3_driver_part {
                                   variables->variables.end());
     found_.moved.equations = variables->equations;
     judge_blamed();
-    return true;
+    return nullptr;
   }
 
  private:
@@ -173,8 +178,8 @@ class changed_placement : HXL3_driver_part {
       HXL3_variable_g_node& variable = *tied.variables[i];
       const bool is_determined = variable.is_determined, was_determined = before[i].first,
                  is_new = variable.list() == &node_lists_.unknown_g_nodes;
-      is_plan_valid_ &=
-          is_same_graph ? is_determined == was_determined : is_determined && (was_determined || is_new);
+      if (is_same_graph ? is_determined != was_determined : !is_determined || !(was_determined || is_new))
+        plan_obstacle_ = "equations determine other variables than before";
       HXL3_v_node* driven = variable.main_node();
       if (!driven || variable.value() == before[i].second) continue;
       if (HXL3_nodes_at(*driven).size() == 1) return {};  // fixed geometry can't follow
@@ -185,16 +190,27 @@ class changed_placement : HXL3_driver_part {
 
   // --- Geometry ---
 
-  // Back to where it was with these values, if it was there lately; else by the plan. Constraints that
-  // contradict others don't count for that, but are reported where they end.
+  using strategy = HXL3_strategy<changed_placement, std::optional<HXL3_linked_bodies>>;
+
   std::optional<HXL3_linked_bodies> place() {
+    constexpr strategy earlier_place = {
+        "earlier place", [](const changed_placement& p) { return !p.system_.chirality.has_chosen(); },
+        [](changed_placement& p) { return p.system_.motion_history.go_back(p.changes_); }};
+    constexpr strategy strategies[] = {
+        earlier_place,
+        {"construction plan",
+         [](const changed_placement& p) { return !p.plan_obstacle_ && !p.found_.has_new_plan; },
+         [](changed_placement& p) { return p.place_by_plan(); }},
+        {"extended construction plan",
+         [](const changed_placement& p) { return !p.plan_obstacle_ && p.found_.has_new_plan; },
+         [](changed_placement& p) { return p.extend_plan(); }}};
+
+    if (!system_.chirality.has_chosen()) system_.chirality.mirror_places.clear();
     std::optional<HXL3_linked_bodies> moved;
-    const bool may_go_back = !system_.chirality.has_chosen();
-    if (may_go_back) system_.chirality.mirror_places.clear();
-    if (may_go_back && !contradictions_.is_empty()) moved = system_.motion_history.go_back(changes_);
+    // All constraints may hold at an earlier place, also those that are in conflict now.
+    if (!contradictions_.is_empty()) moved = HXL3_run_strategies({earlier_place}, *this);
     const HXL3_left_out left_out(contradictions_);
-    if (may_go_back && !moved) moved = system_.motion_history.go_back(changes_);
-    if (!moved && is_plan_valid_) moved = found_.has_new_plan ? extend_plan() : place_by_plan();
+    if (!moved) moved = HXL3_run_strategies(strategies, *this);
     if (moved)
       for (HXL3_d_node& d : contradictions_.left_out()) moved->constraints.push_back(&d);
     return moved;
@@ -237,8 +253,10 @@ class changed_placement : HXL3_driver_part {
 
     const std::vector<HXL3_g_node*> bodies = plan_.invalid_bodies();
     HXL3_model_part part = part_around(bodies);
-    if (!is_self_contained(part)) return {};
-
+    if (!is_self_contained(part)) {
+      plan_obstacle_ = "equations, curves or surfaces take part in the new constraints";
+      return {};
+    }
     system_.evaluation.initialise_part(part);
     // Everything in the connected component may move for a new constraint.
     if (std::ranges::any_of(part.constraints,
@@ -250,7 +268,7 @@ class changed_placement : HXL3_driver_part {
     std::erase_if(part.constraints, &HXL3_d_node::is_set_aside);  // what can't hold
     std::vector<HXL3_g_node*> moved = bodies;
     if (have_joined) {
-      add_others_moved(node_lists_, moved);
+      add_all_moved(node_lists_, moved);
       start.move_here();
       system_.evaluation.initialise_part(part);
     }
@@ -274,7 +292,7 @@ class changed_placement : HXL3_driver_part {
     });
   }
   // The plan doesn't know constraints that contradict others. They may forbid a place nevertheless.
-  bool leaves_unmet() const {
+  bool leaves_unsatisfied() const {
     if (!changes_.are_known()) return contradictions_.count_unmet() > 0;
     return std::ranges::any_of(changes_.constraints(),
                                [this](HXL3_v_node* v) { return contradictions_.is_unmet(*v); });
@@ -299,12 +317,15 @@ class changed_placement : HXL3_driver_part {
   HXL3_evaluated& found_;
   HXL3_changes& changes_;
   const HXL3_g_node_span listed_;
-  bool is_plan_valid_ = plan_.is_complete;
+  // Why the last construction plan can't be followed; null when it can.
+  const char* plan_obstacle_ =
+      plan_.is_complete ? nullptr : "the last evaluation has made no construction plan";
 };
 
 }  // namespace
 
-bool HXL3_place_changed(HXL3_idimension_system& system, HXL3_evaluated& found, HXL3_g_node_span listed) {
+const char* HXL3_place_changed(HXL3_idimension_system& system, HXL3_evaluated& found,
+                               HXL3_g_node_span listed) {
   const HXL3_timer timer("HXL3_idimension_system::follow_changes");
   return changed_placement(system, found, listed).run();
 }

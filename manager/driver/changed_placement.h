@@ -6,9 +6,10 @@ class HXL3_d_node;
 class HXL3_v_node;
 struct HXL3_evaluated;
 
-// Places what the changes concern, by the plan of the last evaluation. False when the plan doesn't lead to a
-// solution, or moves geometry that is listed to stay.
-bool HXL3_place_changed(HXL3_idimension_system& system, HXL3_evaluated& found, HXL3_g_node_span listed);
+// Places the bodies that depend on the changes. Answers why the whole model has to be placed anew instead;
+// null when it needn't.
+const char* HXL3_place_changed(HXL3_idimension_system& system, HXL3_evaluated& found,
+                               HXL3_g_node_span listed);
 
 // It only matters to the bodies that it joins: no equation ties it to others, and it doesn't end on a curve
 // or surface that is known by evaluation.

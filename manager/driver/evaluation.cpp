@@ -8,6 +8,7 @@
 #include "driver/idimension_system.h"
 #include "driver/model_placement.h"
 #include "driver/sparse_motion.h"
+#include "foundation/strategies.h"
 #include "judge/contradictions.h"
 #include "model/frustum.h"
 #include "nodes/creation_order.h"
@@ -18,8 +19,12 @@
 // last construction plan leads to no solution, the whole model is placed, and another plan is made.
 HXL3_evaluated HXL3_evaluation::run(const HXL3_evaluation_request& asked) {
   HXL3_evaluated found = find_changes(asked);
-  if (!is_plan_valid(found, asked) || !HXL3_place_changed(system_, found, asked.listed))
+  const char* obstacle = find_plan_obstacle(found, asked);
+  if (!obstacle) obstacle = HXL3_place_changed(system_, found, asked.listed);
+  if (obstacle) {
+    HXL3_note_strategy(obstacle, false);
     found = place_all(asked, found.are_new_parts_stuck);
+  }
   system_.motion_history.record(found.moved.bodies, found.is_whole_model);
   judge(found);
   contradictions_.remember();
@@ -86,16 +91,21 @@ HXL3_evaluated HXL3_evaluation::find_changes(const HXL3_evaluation_request& aske
   return found;
 }
 
-bool HXL3_evaluation::is_plan_valid(const HXL3_evaluated& found, const HXL3_evaluation_request& asked) const {
-  if (found.is_whole_model) return false;
+const char* HXL3_evaluation::find_plan_obstacle(const HXL3_evaluated& found,
+                                                const HXL3_evaluation_request& asked) const {
+  if (found.is_whole_model) return "geometry is listed";
+  const bool is_same_graph = system_.last_solution.has_same_graph();
+  if (!system_.has_solution()) return "the model is new, or a change has discarded its solution";
+  if (!found.has_new_plan && !is_same_graph) return "the changes have made the construction plan invalid";
+  if (found.has_new_plan && !asked.listed.empty()) return "the model has changed, and geometry is listed";
   // What a standard evaluation leaves unsolved contradicts itself, and has no solution in another mode
   // either.
   const bool is_as_left =
       !asked.is_incremental && found.changes.are_none() && system_.mode == HXL3_EVALUATE_STANDARD;
-  const bool is_known = found.has_new_plan ? asked.listed.empty() : system_.last_solution.has_same_graph();
-  // A move may have left constraints unsatisfied that can hold from here.
-  return is_known && (system_.mode == asked.mode || is_as_left) &&
-         (!system_.was_moved || contradictions_.count_unmet() == 0);
+  if (system_.mode != asked.mode && !is_as_left) return "the mode is another one";
+  if (system_.was_moved && contradictions_.count_unmet() > 0)
+    return "a move has left constraints unsatisfied, which may have a solution from here";
+  return nullptr;
 }
 
 // --- Where the whole model goes ---

@@ -59,7 +59,8 @@ class HXL3_evaluation : HXL3_driver_part {
 
  private:
   HXL3_evaluated find_changes(const HXL3_evaluation_request& asked);
-  bool is_plan_valid(const HXL3_evaluated& found, const HXL3_evaluation_request& asked) const;
+  // Why the construction plan of the last evaluation can't be used again; null when it can.
+  const char* find_plan_obstacle(const HXL3_evaluated& found, const HXL3_evaluation_request& asked) const;
   HXL3_evaluated place_all(const HXL3_evaluation_request& asked, bool are_new_parts_stuck);
   void judge(HXL3_evaluated& found);
   bool judge_part(HXL3_evaluated& found);
