@@ -16,7 +16,7 @@ namespace {
 
 using bodies = std::vector<HXL3_g_node*>;
 
-constexpr std::size_t most_moved = HXL3_many;
+constexpr std::size_t most_moved = HXL3_many;  // bodies: all are placed again in each trial
 
 bool is_among(const bodies& all, const HXL3_g_node& body) { return std::ranges::count(all, &body) > 0; }
 bool has_grown(const HXL3_g_node* body) { return body->geometry->current_value() != 0.0; }
@@ -37,7 +37,11 @@ class sparse_motion : HXL3_driver_part {
   }
 
  private:
-  static constexpr std::size_t few = 3, most_groups = 4, most_others = 6;  // since each is tried
+  // Constraints that are unsatisfied as drawn, or with all bodies back. In nets of 3 to 6 points, a changed
+  // distance moves more points than needed if this is 1.
+  static constexpr std::size_t most_unmet = 3;
+  // Groups of bodies with a common motion, each of which is tried. The same nets need more than 2.
+  static constexpr std::size_t most_groups = 4;
 
   bool find_moved() {
     bodies_.clear(), groups_.clear();
@@ -53,17 +57,15 @@ class sparse_motion : HXL3_driver_part {
     }
     return bodies_.size() > 1 && bodies_.size() <= most_moved && std::ranges::any_of(bodies_, could_stay);
   }
-  // Where more constraints didn't hold as drawn, the drawing says nothing about where parts belong.
   bool have_few_changed() const {
     const HXL3_as_drawn view;
-    const std::size_t changed = find_unmet().size();
-    return changed <= few && 2 * changed <= moved_.constraints.size();
+    return find_unmet().size() <= most_unmet;
   }
   std::vector<HXL3_d_node*> find_unmet() const {  // no more than tell that they are many
     std::vector<HXL3_d_node*> unmet;
     for (HXL3_d_node* d : moved_.constraints) {
       if (!d->between_known && !d->is_satisfied() && std::ranges::count(unmet, d) == 0) unmet.push_back(d);
-      if (unmet.size() > few) break;
+      if (unmet.size() > most_unmet) break;
     }
     return unmet;
   }
@@ -85,13 +87,11 @@ class sparse_motion : HXL3_driver_part {
     HXL3_let_members_follow(staying);
     const std::vector<HXL3_d_node*> unmet = find_unmet();
     // For an angle, everything behind the joint would have to move.
-    if (unmet.size() > few || (do_others_go && std::ranges::any_of(unmet, &HXL3_d_node::is_angle_like)))
+    if (unmet.size() > most_unmet ||
+        (do_others_go && std::ranges::any_of(unmet, &HXL3_d_node::is_angle_like)))
       return false;
-    std::size_t others = 0;
     const auto goes = [&](HXL3_g_node& body) {
-      if (has_grown(&body) ||
-          (do_others_go ? is_among(staying, body) || ++others > most_others : !is_among(going, body)))
-        return false;
+      if (has_grown(&body) || (do_others_go ? is_among(staying, body) : !is_among(going, body))) return false;
       present_step_.bring_body(body);
       return true;
     };
