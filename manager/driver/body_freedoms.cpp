@@ -12,19 +12,21 @@
 #include "order/construction_plan.h"
 #include "preproc/joint_sequence.h"
 
-// How a rigid set can still move. Its constraints allow a space of instantaneous motions. Rotations and
-// translations are chosen out of these that mean the most to a user: the finite ones.
+// How a rigid set can still move. Its constraints allow a space of instantaneous motions. The reported
+// rotations and translations are a basis of this space, with as many finite motions as possible.
 //
-// A motion is finite when the set can go on with it, about the same axis or in the same direction. Either
-// that stays where it is in space, like the pin on which an arm turns, or it moves with the set, like the pin
-// at the other end of the arm.
+// A motion is finite when the set can continue it about the same axis or in the same direction. This axis
+// either stays in space, like the pin on which an arm turns, or moves with the set, like the pin at the other
+// end of the arm.
 
 namespace {
 
 using motion = HXL3_small_motion;
 using space = HXL3_motion_space;
 
-constexpr double tolerance = 1e-5;  // motions of length 1 that differ by less are one
+// Motions of length 1 that differ by less are one. Rounding errors are far smaller, and a difference that a
+// user could see is far larger.
+constexpr double tolerance = 1e-5;
 
 space space_of(std::initializer_list<motion> motions) { return space({motions.begin(), motions.size()}); }
 
@@ -239,7 +241,7 @@ class freedom_report {
   static void write(HXL3_freedom& freedom, HXL3_dof_status kind, const HXL3_vec_3d& v) {
     freedom = {kind, {v.x + 0.0, v.y + 0.0, v.z + 0.0}};  // no -0
   }
-  // Always the same of both senses.
+  // Of both senses always the same one. No usual direction is perpendicular to this vector.
   static HXL3_dir_3d oriented(const HXL3_dir_3d& d) {
     return dot(d, HXL3_vec_3d(7.498, 8.569, 5.3196)) < 0.0 ? -d : d;
   }

@@ -10,12 +10,12 @@
 #include "model/measure.h"
 #include "nodes/dimensions/d_node.h"
 
-// Whether a dimension could be added without a conflict: that is so if it has another value where the free
-// geometry can also be.
+// Whether a dimension could be added without a conflict. It could if its value changes when the free geometry
+// moves.
 
 namespace {
 
-// The application doesn't hear when it ends.
+// Its end isn't reported to the application.
 class proposed_dimension : public HXL3_d_node {
  public:
   proposed_dimension(HXL3_g_node& g1, HXL3_g_node& g2, HXL3_node_list& list, void* application_pointer,

@@ -146,7 +146,7 @@ HXL3_solve_type HXL3_drag::take_step(std::unique_ptr<HXL3_hand> hand, const HXL3
   return is_increment ? HXL3_INCREMENTAL : HXL3_FULL;
 }
 
-// Nothing moves. But it is a step, too: an application that undoes what has failed takes back nothing else.
+// Nothing moves, but this counts as a step: an undo after the failed call takes back no earlier step.
 HXL3_solve_type HXL3_drag::refuse() {
   if (system_.stays_undone()) return HXL3_FULL;
   present_step_.open();
@@ -207,9 +207,9 @@ bool HXL3_drag::undo_step() {
 
 // --- Its end ---
 
-// All constraints hold where a drag has led, but for those that have changed since, and what it hasn't moved
-// is where it was. So the next evaluation or drag places nothing else, and only the connected components of
-// what has moved are judged anew.
+// After a drag, all constraints are satisfied but those that have changed since. So the next evaluation or
+// drag only places the bodies that depend on these, and only judges the connected components of the moved
+// bodies anew.
 void HXL3_drag::end() {
   const std::unique_ptr<HXL3_drag_session> ended = std::move(session_);
   if (!ended || system_.state != HXL3_driver_state::dragged) return;

@@ -10,9 +10,9 @@ struct HXL3_drag_settings;
 struct HXL3_evaluated;
 struct HXL3_linked_bodies;
 
-// The calls of a drag. The first one evaluates the model, and finds out what hangs on the dragged geometry.
-// In every call the mechanism takes a step, and the application hears what has moved. Calls that go on with a
-// drag leave everything else alone, however large the model is.
+// The calls of a drag. The first one evaluates the model, and finds the mechanism to which the dragged
+// geometry belongs. In every call this mechanism takes a step, and its motions are reported to the
+// application. Calls that go on with a drag touch no other node, however large the model is.
 class HXL3_drag : HXL3_driver_part {
  public:
   explicit HXL3_drag(HXL3_idimension_system& system);

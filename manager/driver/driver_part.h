@@ -24,7 +24,7 @@ enum class HXL3_driver_state : std::int32_t {
   drag_undone,
 };
 
-// The parts of a driver work on one graph, and on what is known of it.
+// The parts of a driver share its graph and the results of the last evaluation.
 class HXL3_driver_part {
  public:
   HXL3_driver_part(const HXL3_driver_part&) = delete;

@@ -15,8 +15,8 @@
 #include "nodes/each_node.h"
 #include "order/construction_plan.h"
 
-// One road for a changed value and for a new model. The set of changed nodes may be all: then, or where the
-// last construction plan leads to no solution, the whole model is placed, and another plan is made.
+// The same stages for a changed value and for a new model. If the last construction plan can't be followed,
+// the whole model is placed, and a new plan is made.
 HXL3_evaluated HXL3_evaluation::run(const HXL3_evaluation_request& asked) {
   HXL3_evaluated found = find_changes(asked);
   const char* obstacle = find_plan_obstacle(found, asked);
@@ -36,7 +36,7 @@ HXL3_evaluated HXL3_evaluation::run(const HXL3_evaluation_request& asked) {
 
 void HXL3_evaluation::evaluate(HXL3_g_node_span listed, HXL3_evaluate_mode mode) {
   const HXL3_timer timer("HXL3_idimension_system::evaluate");
-  system_.chirality.mirror_places.clear();  // it begins with where geometry stands
+  system_.chirality.mirror_places.clear();  // a chosen mirror solution no longer counts
   system_.drag.end();
   present_step_.begin_history();
   report(run({mode, listed}));
@@ -63,7 +63,7 @@ bool HXL3_evaluation::rests_without_geometry() const {
 
 namespace {
 
-// Constraints on geometry that the application has put elsewhere are as good as new where they don't hold.
+// Unsatisfied constraints on geometry that the application has moved count as new constraints.
 void renew_constraints_of_moved(const HXL3_changes& changes) {
   const std::unordered_set<const HXL3_v_node*> changed(changes.constraints().begin(),
                                                        changes.constraints().end());
@@ -108,7 +108,7 @@ const char* HXL3_evaluation::find_plan_obstacle(const HXL3_evaluated& found,
   return nullptr;
 }
 
-// --- Where the whole model goes ---
+// --- Placing the whole model ---
 
 HXL3_evaluated HXL3_evaluation::place_all(const HXL3_evaluation_request& asked, bool are_new_parts_stuck) {
   const HXL3_timer timer("HXL3_idimension_system::resolve");

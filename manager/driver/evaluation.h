@@ -14,7 +14,7 @@ struct HXL3_evaluation_request {
   bool is_incremental = false;   // a re-evaluation
 };
 
-// The nodes that an evaluation concerns, as one stage hands them on to the next. By default these are all
+// The nodes that an evaluation concerns: each stage passes them on to the next one. By default these are all
 // nodes of the model.
 struct HXL3_evaluated {
   HXL3_changes changes = {};  // since the last evaluation
@@ -54,7 +54,8 @@ class HXL3_evaluation : HXL3_driver_part {
   // --- Undo (undo.cpp) ---
 
   void undo_evaluation(HXL3_undo_mode mode);
-  // Such an undo to the previous state leads back to here. True when it follows an undo to the initial state.
+  // Begins the step that an undo to the previous state takes back. True when the last step was undone to the
+  // initial state.
   bool begin_step();
 
  private:

@@ -14,7 +14,8 @@
 #include "nodes/set_g_node.h"
 #include "order/construction_plan.h"
 
-// What an evaluation makes for itself in the graph, and how it ends.
+// The state of the graph with which a placement begins, and its end: internal nodes are destroyed, and no
+// step of the construction plan is left.
 
 void HXL3_evaluation::reset() {
   system_.last_solution.lose_track_of_changes();
@@ -150,6 +151,8 @@ void HXL3_evaluation::adapt_tolerance() {
   HXL3_globals& settings = HXL3_current_globals();
   settings.reset_numeric_length_tolerance();
   const double farthest = node_lists_.bounding_box.greatest_coordinate();
+  constexpr double roundings = 5.0;  // that add up in a measured length
   if (farthest > settings.linear_resolution)
-    settings.numeric_length_tolerance = std::min(5.0 * HXL3_singular * farthest, settings.linear_resolution);
+    settings.numeric_length_tolerance =
+        std::min(roundings * HXL3_singular * farthest, settings.linear_resolution);
 }

@@ -17,9 +17,8 @@
 #include "nodes/node_lists.h"
 #include "preproc/preproc.h"
 
-// The driver of a dimension system. It owns the constraint graph, what the last evaluation has found out
-// about it, and a part for each thing that an application does. The interface functions call these parts
-// while their system is current.
+// The driver of a dimension system. It owns the constraint graph, the results of the last evaluation, and a
+// part for each task. The interface functions call these parts while their system is current.
 class HXL3_idimension_system {
  public:
   HXL3_idimension_system(double linear_resolution, double model_size);
@@ -48,7 +47,7 @@ class HXL3_idimension_system {
 
   void (*report_statistics)(int, int, int, int, int, int) = nullptr;  // see HXL3_profiler
 
-  // --- What is known of the graph ---
+  // --- Results of the last evaluation ---
 
   HXL3_preproc preproc;
   const std::unique_ptr<HXL3_construction_plan> plan;  // complete when all have been placed by it

@@ -6,7 +6,7 @@
 
 class HXL3_basic_g_node;
 
-// What the last evaluation has found, while the application changes the model. The construction plan stays
+// The solution of the last evaluation, while the application changes the model. The construction plan stays
 // valid for all bodies but those around the change.
 class HXL3_last_solution : HXL3_driver_part {
  public:
@@ -25,12 +25,12 @@ class HXL3_last_solution : HXL3_driver_part {
   void invalidate_for_erasing(HXL3_g_node& g);
   void lose_track_of_changes();  // the next evaluation takes all nodes for changed
 
-  // --- Bodies that have their places, but may have other freedoms now ---
+  // --- Placed bodies whose freedoms may have changed ---
 
   void note_changed_freedoms(const std::vector<HXL3_g_node*>& bodies);
   std::vector<HXL3_g_node*> take_changed_freedoms();
-  // New geometry without constraints goes with its rigid set, which needn't be placed again. But it may move
-  // where the other members stay.
+  // New geometry without constraints moves with its rigid set, which needn't be placed again. But the new
+  // member may have freedoms that the other members lack.
   void take_in_members();
   void forget(const HXL3_g_node& erased) { std::erase(changed_freedoms_, &erased); }
 

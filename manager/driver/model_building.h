@@ -18,7 +18,7 @@ class HXL3_variable_g_node;
 struct HXL3_bs_data;
 struct HXL3_spline_definition;
 
-// Makes the model of what the application describes, and changes it.
+// Adds, changes and erases the nodes that the application describes.
 class HXL3_model_building : HXL3_driver_part {
  public:
   explicit HXL3_model_building(HXL3_idimension_system& system) : HXL3_driver_part(system) {}

@@ -28,7 +28,7 @@ bool was_solved(const HXL3_node_lists& lists) {
   return false;
 }
 
-// Then the newer one moves to the older.
+// Then the newer part moves to the older one.
 bool has_two_parts(const HXL3_node_lists& lists) {
   HXL3_bodies_there parts;
   for (HXL3_d_node& d : lists.d_nodes) {
@@ -63,6 +63,8 @@ void HXL3_model_placement::start_over() {
 // Where constraints are unmet, conflicts are searched for. Then everything is placed again, without one
 // constraint of each.
 void HXL3_model_placement::run(HXL3_moved_start& start, bool may_join_new_parts) {
+  // One search finds all conflicts of most models. Two were needed where equations drive constraints, and
+  // none is known that needs more.
   constexpr int most_searches = 10;
   if (has_plan_ && may_join_new_parts) join_new_parts(start);
   std::optional<HXL3_kept_state> reached;  // by the last search for contradictions
@@ -119,8 +121,7 @@ void determine_value(HXL3_d_node& d) {
 
 }  // namespace
 
-// New parts come to those that have their places, which stay. In a new model only the second part comes to
-// the first.
+// Moves new parts to the assembly, which stays. In a new model, only the second part moves to the first one.
 void HXL3_model_placement::join_new_parts(HXL3_moved_start& start) {
   std::vector<HXL3_d_node*> unmet =
       find_unmet(node_lists_, was_solved_ || are_first_parts_ ? HXL3_most_new_constraints : 1);
@@ -134,7 +135,7 @@ void HXL3_model_placement::join_new_parts(HXL3_moved_start& start) {
   if (was_solved_) {
     have_joined = HXL3_join_new_parts(unmet, contradictions_);
   } else {
-    // In a new model, a single one that doesn't hold is mostly wrong.
+    // In a new model, a single unsatisfied constraint is mostly wrong.
     if (is_single) contradictions_.prove_around(HXL3_find_doubtful(unmet));
     std::erase_if(unmet, &HXL3_d_node::is_set_aside);
     if (!is_any_driven && (!are_first_parts_ || unmet.empty())) return;
@@ -144,10 +145,11 @@ void HXL3_model_placement::join_new_parts(HXL3_moved_start& start) {
   start_over();
 }
 
-// --- All others ---
+// --- All bodies ---
 
-// By a plan, or else simultaneously, or else where they were found before. Constraints that are proven to
-// contradict others are left out before anything else is searched for.
+// By a new plan, or else simultaneously. Constraints in proven conflicts are left out before other solutions
+// are searched for. After a search for conflicts, bodies without a solution go to the places that it has
+// reached.
 void HXL3_model_placement::place(const std::optional<HXL3_kept_state>& reached) {
   const auto is_known = [&](HXL3_basic_g_node& node) {
     const auto is_its = [&node](HXL3_g_node* each) { return each && HXL3_free_body_of(*each) == &node; };

@@ -15,15 +15,15 @@ class HXL3_model_placement : HXL3_driver_part {
  public:
   HXL3_model_placement(HXL3_idimension_system& system, HXL3_g_node_span listed);
 
-  // All constraints hold then, but for one of each conflict. Where new parts are moved to the assembly first,
-  // the placement starts there.
+  // Satisfies all constraints but one of each conflict. If new parts are moved to the assembly first, the
+  // placement starts from there, and `start` notes it.
   void run(HXL3_moved_start& start, bool may_join_new_parts);
 
   // --- Its steps ---
 
   void prepare_curves();  // the points that shape flexible curves enter the graph
   void start_pass();      // from where the application has asked geometry to be
-  // False when some bodies find no solution. Those that are known only move if the others can't do without.
+  // False when some bodies have no solution. Known bodies only move if there is no solution otherwise.
   bool place_simultaneously(const HXL3_known_nodes& are_known = {}, bool one_by_one = true,
                             HXL3_contradictions* contradictions = nullptr);
   HXL3_linked_bodies all_free() const;  // with their constraints
@@ -44,6 +44,6 @@ class HXL3_model_placement : HXL3_driver_part {
 std::vector<HXL3_g_node*> HXL3_find_free_bodies(HXL3_node_lists& lists);
 // The application shapes geometry that depends on other geometry, which may have moved since.
 void HXL3_reshape_dependent_geometry(HXL3_node_lists& lists);
-// Most models have many solutions. In relaxation mode all bodies share the motion, and listed ones return to
-// where they were, with all that hangs on them.
+// Most models have many solutions. In relaxation mode all bodies share the motion. Listed bodies return to
+// where they were, and the bodies that are connected with them follow.
 void HXL3_choose_among_solutions(HXL3_idimension_system& system, HXL3_g_node_span listed);

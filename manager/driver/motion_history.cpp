@@ -63,7 +63,7 @@ HXL3_kept_sides sides_of(const auto& constraints) {
   return sides;
 }
 
-// Constraints may have held on other sides there.
+// Constraints may have been satisfied on other sides there.
 bool held_there(const HXL3_kept_sides& sides, auto do_hold) {
   return do_hold() || (sides.update() && do_hold());
 }
@@ -82,6 +82,7 @@ const HXL3_geometry_change* HXL3_motion_history::motion_of(const HXL3_g_node* bo
 }
 
 void HXL3_motion_history::record(const std::vector<HXL3_g_node*>& bodies, bool has_new_plan) {
+  // Evaluations that can be taken back. The tests take back up to 4 at once.
   constexpr std::size_t most_steps = 16;
   std::vector<HXL3_g_node*> moved;
   moved.reserve(bodies.size());

@@ -7,7 +7,7 @@
 #include "nodes/each_node.h"
 #include "nodes/g_node.h"
 
-// What is different while a placement goes on, and ends by itself.
+// Temporary changes of the graph during a placement.
 
 // One constraint of each conflict is out of the graph.
 class HXL3_left_out {

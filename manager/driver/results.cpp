@@ -17,7 +17,7 @@
 
 // The last stages of an evaluation: statuses, and the report to the application.
 
-// --- What has become of it ---
+// --- Statuses ---
 
 void HXL3_evaluation::judge(HXL3_evaluated& found) {
   const HXL3_timer timer("HXL3_idimension_system::compute");
@@ -33,8 +33,7 @@ void HXL3_evaluation::judge(HXL3_evaluated& found) {
 
 namespace {
 
-// With the bodies whose geometry has changed, and those that constraints join to them, though they needn't
-// move for it.
+// The moved bodies, the bodies whose geometry has changed, and all bodies that constraints join to these.
 HXL3_linked_bodies concerned_by(const HXL3_changes& changes, const HXL3_linked_bodies& moved) {
   HXL3_linked_bodies all = moved;
   std::unordered_set<const HXL3_g_node*> seen(moved.bodies.begin(), moved.bodies.end());
@@ -50,7 +49,7 @@ HXL3_linked_bodies concerned_by(const HXL3_changes& changes, const HXL3_linked_b
   return all;
 }
 
-// A distance of zero to a point takes three freedoms instead of one, and an angle of zero two.
+// A distance of zero to a point takes three freedoms instead of one, and an angle of zero takes two.
 bool takes_more_at_this_value(HXL3_v_node* v) {
   const HXL3_d_node* d = v->as_d_node();
   double value = 0.0;
@@ -64,8 +63,9 @@ bool HXL3_evaluation::judge_part(HXL3_evaluated& found) {
   const std::vector<HXL3_g_node*> known_to_change = system_.last_solution.take_changed_freedoms();
   if (!found.changes.are_known()) return false;
   HXL3_linked_bodies concerned = concerned_by(found.changes, found.moved);
-  // A value can free what was only held by touching others, and lock a linkage that only moved for its
-  // proportions. And of a rigid set that can move, other members may stay now.
+  // A changed value can free a body that was only held where it touched other bodies, and lock a linkage that
+  // could only move with its former proportions. And other members of a movable rigid set may stay in place
+  // now.
   const auto may_move_otherwise = [this](const HXL3_g_node* body) {
     return !plan_.determines(*body) &&
            (body->status.current == HXL3_G_WELL_DEFINED || body->type == HXL3_g_node_type::set ||
@@ -79,8 +79,8 @@ bool HXL3_evaluation::judge_part(HXL3_evaluated& found) {
   return plan_.is_complete && judge_around(concerned, found);
 }
 
-// The concerned bodies, and all whose freedoms may be others because of them. In a new graph that is the
-// whole connected component of what can move.
+// Judges the concerned bodies, and all bodies whose freedoms may have changed with theirs. In a new graph
+// these are all bodies of the connected component that can move.
 bool HXL3_evaluation::judge_around(const HXL3_linked_bodies& concerned, HXL3_evaluated& found) {
   const auto is_held = [this](HXL3_basic_g_node& node) { return plan_.determines(node); };
   const auto hanging = found.has_new_plan ? std::nullopt : plan_.find_changed_mobility(concerned.bodies);
@@ -129,7 +129,7 @@ bool HXL3_evaluation::judge_around(const HXL3_linked_bodies& concerned, HXL3_eva
   return true;
 }
 
-// --- What the application hears ---
+// --- The report ---
 
 namespace {
 
@@ -152,8 +152,8 @@ void HXL3_evaluation::report(const HXL3_evaluated& found) {
       for (HXL3_d_node& d : node_lists_.d_nodes) d.move_help_points();
     report_all(HXL3_UNDO_TO_PREVIOUS);
   } else {
-    // Only the application knows where its curves and surfaces are: constraints may hold elsewhere on them
-    // now.
+    // Only the application knows whether its curves and surfaces have changed. Constraints may end at other
+    // points of them now.
     if (node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
       for (HXL3_d_node& d : node_lists_.d_nodes) {
         if (d.is_internal() || !HXL3_ends_on_evaluated(d)) continue;
@@ -175,7 +175,7 @@ void HXL3_evaluation::report_moved(const HXL3_linked_bodies& moved) {
   for (HXL3_variable_g_node* variable : moved.variables) variable->output_to_application();
 }
 
-// First where dimensions end, then where geometry is, then what became of each.
+// First the help points, then the places of the geometry, then the statuses.
 void HXL3_evaluation::report_all(HXL3_undo_mode since) {
   if (node_lists_.seen.has_help_points())
     for (HXL3_d_node& d : node_lists_.d_nodes) d.output_help_points();

@@ -10,8 +10,8 @@
 
 namespace {
 
-// What is fixed now stays in an undo, and its body with it. Once it is free again, it goes back with the
-// others.
+// Bodies with fixed geometry stay in an undo. Once they are free again, another undo moves them with the
+// other bodies.
 class staying_geometry {
  public:
   explicit staying_geometry(HXL3_node_lists& lists) {
@@ -41,8 +41,8 @@ HXL3_driver_state after_undo(HXL3_driver_state state) {
 
 }  // namespace
 
-// What the last evaluation has found counts again until the next one judges. Where there is nothing to do,
-// all stays undone.
+// After an undo, the statuses of the last evaluation count again until the next one has found its own.
+// Without any geometry there is nothing to evaluate, and the model stays undone.
 bool HXL3_evaluation::begin_step() {
   if (!present_step_.was_undone() || rests_without_geometry()) {
     present_step_.open();
@@ -82,10 +82,10 @@ void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
     HXL3_g_node* g = node.as_g_node();
     if (g && (g->is_first_of_dependence() || g->is_spline_g_node())) g->rebuild_geometry();
   });
-  // What has held until now is as good as new where it no longer does: its value isn't wrong.
+  // A constraint that the undo leaves unsatisfied counts as a new one: its value isn't wrong.
   for (HXL3_d_node& d : node_lists_.d_nodes)
     if (!d.between_known) d.was_satisfied = d.is_satisfied() || (d.was_satisfied && !held.contains(&d));
-  // Values stay as they were changed, and needn't hold where all stands now.
+  // An undo doesn't restore values, so a constraint needn't be satisfied any more.
   HXL3_for_each_v_node(node_lists_, [](HXL3_v_node& v) {
     if (v.reported.current == HXL3_D_SOLVED && !v.is_satisfied()) v.reported.current = HXL3_D_UNKNOWN;
   });

@@ -10,6 +10,8 @@
 #include <vector>
 
 #include "application/application.h"
+#include "driver/dimension_system.h"
+#include "foundation/resolution_statistics.h"
 
 namespace {
 
@@ -64,6 +66,26 @@ TEST(re_evaluation, reports_two_radii_for_one_circle) {
     radii[changed]->value = 3;
     app.re_evaluate();
     for (dimension* each : radii) EXPECT_EQ(app.status(each), HXL3_D_OVER_DEFINED) << changed;
+  }
+}
+
+// The strategies of driver/changed_placement.cpp.
+TEST(re_evaluation, logs_how_it_has_followed_a_change) {
+  application app;
+  auto *table = app.fixed(app.plane({}, z)), *wall = app.fixed(app.plane({}, x));
+  auto* lamp = app.point({3, 2, 5});
+  auto* height = app.distance(lamp, table, 5);
+  app.evaluate();
+  const std::pair<const char*, std::function<void()>> changes[] = {
+      {"construction plan", [&] { height->value = 4; }},
+      {"earlier place", [&] { height->value = 5; }},
+      {"extended construction plan", [&] { app.distance(lamp, wall, 2); }},
+  };
+  for (const auto& [strategy, change] : changes) {
+    change();
+    app.re_evaluate();
+    const HXL3_api_entry_scope entry(*app.system());
+    EXPECT_EQ(HXL3_current_globals().statistics->solved_by[strategy], 1) << strategy;
   }
 }
 
