@@ -57,9 +57,12 @@ class sparse_motion : HXL3_driver_part {
     }
     return bodies_.size() > 1 && bodies_.size() <= most_moved && std::ranges::any_of(bodies_, could_stay);
   }
+  // If more than half of the constraints were unsatisfied as drawn, a search seldom finds anything. Without
+  // this limit, tangent spheres with free radii take twice as long.
   bool have_few_changed() const {
     const HXL3_as_drawn view;
-    return find_unmet().size() <= most_unmet;
+    const std::size_t changed = find_unmet().size();
+    return changed <= most_unmet && 2 * changed <= moved_.constraints.size();
   }
   std::vector<HXL3_d_node*> find_unmet() const {  // no more than tell that they are many
     std::vector<HXL3_d_node*> unmet;
