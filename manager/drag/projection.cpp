@@ -142,9 +142,14 @@ outcome meet_hand(projection& p) {
   return arrive(p);
 }
 
-// Where the path bends so much that Newton's method doesn't converge, it is followed in short steps.
+// Where the path bends so much that Newton's method doesn't converge, it is followed in short steps. They may
+// lead to another solution branch: the boom of a digger leapt there.
 outcome continue_to_hand(projection& p) {
-  return HXL3_reach_goals_in_steps(p.system, p.normal, p.held_unknowns()) ? arrive(p) : outcome();
+  if (HXL3_reach_goals_in_steps(p.system, p.normal, p.held_unknowns()) &&
+      p.longest_way() <= p.trail().longest_swing(p.mechanism().size()))
+    return arrive(p);
+  p.system.restore(p.start);
+  return {};
 }
 
 // Cranks that are drawn in line with the rods between them are singular: they can only turn together. So each

@@ -30,6 +30,7 @@ class newton_method {
   bool reach_goals() { return solve(system_.all_equations()); }
 
   bool reach_goals_in_steps() {
+    if (!can_approach_goals()) return false;
     HXL3_subdiagram_state start;
     system_.save(start);
     for (const int steps : {2, 4, 8}) {
@@ -106,6 +107,20 @@ class newton_method {
           std::abs(step_[i]) > system_.length_per_radian())
         return true;
     return false;
+  }
+
+  // Whether all residuals would become clearly smaller if the equations were linear. Else the goals are out
+  // of reach, and shorter steps lead no closer.
+  bool can_approach_goals() {
+    const equations all = system_.all_equations();
+    const double error = error_of(all);
+    find_step(all);
+    double square = 0.0;
+    for (const HXL3_subdiagram::equation& each : all) {
+      const double residual = each.residual + each.change_by(step_);
+      square += residual * residual;
+    }
+    return std::sqrt(square) < HXL3_clearly_less * error;
   }
 
   // Along the tangent of the way to the goals, and back to where the equations hold.

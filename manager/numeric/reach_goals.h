@@ -13,7 +13,8 @@ double HXL3_distance_to_goals(HXL3_subdiagram& system);
 // where it doesn't converge quickly: then nothing has moved.
 bool HXL3_reach_goals(HXL3_subdiagram& system, HXL3_normal_equations& normal,
                       std::span<const char> held = {});
-// The same where the way there is curved: a part of a step after the other (continuation).
+// The same by continuation, in 2 to 8 steps, where the path to the goals is curved. It only begins where a
+// linear system would come closer to the goals.
 bool HXL3_reach_goals_in_steps(HXL3_subdiagram& system, HXL3_normal_equations& normal,
                                std::span<const char> held = {});
 

@@ -805,21 +805,23 @@ TEST(drag, takes_a_point_over_a_floor_that_is_hardly_seen) {
   }
 }
 
+// Slid along its rail, the wedge would go 1,000 times as far as the hand, or 20 times.
 TEST(drag, tilts_a_flat_wedge_rather_than_sliding_it_far_off) {
-  constexpr double slope = 1e-3;
-  application app;
-  geometry *rail = app.fixed(app.line({0, 0, 0}, {1, 0, 0})), *shoe = app.point({0, 0, 0}),
-           *top = app.plane({0, 0, 0}, unit({-slope, 0, 1})), *ball = app.point({3, 0, 3 * slope});
-  app.set({shoe, top});
-  app.coincident(shoe, rail);
-  app.coincident(ball, top);
-  for (int i = 1; i <= 5; ++i) {
-    const double before = shoe->at.x;
-    app.drag({ball}, motion::translation({0, 0, 0.01 * i}));
-    EXPECT_NEAR(shoe->at.x, before, 0.1);
-    expect_near(ball->at, {3, 0, 3 * slope + 0.01 * i});
+  for (const double slope : {1e-3, 0.05}) {
+    application app;
+    geometry *rail = app.fixed(app.line({0, 0, 0}, {1, 0, 0})), *shoe = app.point({0, 0, 0}),
+             *top = app.plane({0, 0, 0}, unit({-slope, 0, 1})), *ball = app.point({3, 0, 3 * slope});
+    app.set({shoe, top});
+    app.coincident(shoe, rail);
+    app.coincident(ball, top);
+    for (int i = 1; i <= 5; ++i) {
+      const double before = shoe->at.x;
+      app.drag({ball}, motion::translation({0, 0, 0.01 * i}));
+      EXPECT_NEAR(shoe->at.x, before, 0.1);
+      expect_near(ball->at, {3, 0, 3 * slope + 0.01 * i});
+    }
+    EXPECT_TRUE(app.satisfied());
   }
-  EXPECT_TRUE(app.satisfied());
 }
 
 // A box that is pulled up from the floor strains only the constraint there.
@@ -908,6 +910,26 @@ TEST(drag, slides_an_arm_home_that_is_led_round_a_circle) {
       for (int k = 1; k < 5; ++k) expect_near(joints[k]->at, before[k], 2 * 1.5 * step);
     }
     for (int i = 1; i < 5; ++i) expect_near(joints[i]->at, places[i]);
+  }
+}
+
+// The hand takes long steps round a circle that lies partly out of reach.
+TEST(drag, brings_an_arm_home_that_is_led_round_in_long_steps) {
+  constexpr double radius = 2.8;
+  const vec places[] = {{2, -1.6, 0}, {4.7, -1, 0}};
+  for (const double start : {5.4, 5.7, 6.0, 6.2}) {
+    application app;
+    geometry *elbow = app.point(places[0]), *held = app.point(places[1]),
+             *sheet = app.fixed(app.plane({}, up));
+    for (geometry* joint : {elbow, held}) app.coincident(joint, sheet);
+    bar(app, bar(app, app.fixed(app.point({0, 0, 0})), elbow), held);
+    for (int i = 0; i <= 12; ++i) {
+      const double angle = start + std::numbers::pi * i / 6;
+      const vec by = {std::cos(angle) - std::cos(start), std::sin(angle) - std::sin(start), 0};
+      app.drag_to_ray(held, places[1] + radius * by, up);
+    }
+    expect_near(elbow->at, places[0]);
+    EXPECT_TRUE(was_solved_by(app, "drag: continuation"));
   }
 }
 
