@@ -175,7 +175,9 @@ class Strategy(gdb.Breakpoint):
         if count == 1:
             strategy = argument("name").string()
         elif count == 0:
-            show(argument("name").string() + (": solved" if argument("is_solved") else ": no solution"), len(names))
+            # A strategy of a drag only ends without a solution when more bodies have to make way.
+            unsolved = "more bodies have to move" if "HXL3_drag_session::take_step" in names else "no solution"
+            show(argument("name").string() + ": " + ("solved" if argument("is_solved") else unsolved), len(names))
         return False
 
 
