@@ -64,13 +64,13 @@ void HXL3_dragged_mechanism::find(std::span<HXL3_g_node* const> dragged_geometry
   if (!super_sets_.are_none()) find_linked(axis, drags_fixed);  // a super set has one level
   moving_.variables = linked_.variables;
 
-  constexpr double of_points = 0.1;  // of the size, where all bodies are points
   size_ = linked_.size();
   for (HXL3_g_node* body : linked_.bodies)
     longest_arm_ =
         std::max(longest_arm_,
                  distance(body->centroid(), super_sets_.leader_of(body)->centroid()) + own_arm_of(*body));
-  if (HXL3_is_zero_length(longest_arm_)) longest_arm_ = of_points * size_;
+  const bool are_all_points = HXL3_is_zero_length(longest_arm_);
+  if (are_all_points) longest_arm_ = HXL3_small_fraction * size_;
 }
 
 // A breadth-first search. Constraints that don't hold now are left out, or nothing would move.

@@ -16,8 +16,8 @@ using two_axes = std::array<HXL3_ray_3d, 2>;
 
 // Seen along their common normal, the axes are apart by `aside` here, and cross aside / lean away.
 bool cross_far_off(const two_axes& axes, double size) {
-  constexpr double far = 10.0;  // sizes of the mechanism
-  constexpr double rounding = 1e-14;
+  constexpr double far = 10.0;        // sizes of the mechanism
+  constexpr double rounding = 1e-14;  // sine between parallel axes
   const HXL3_dir_3d& direction = axes[0].direction;
   const HXL3_vec_3d across = cross(direction, axes[1].direction);
   const double lean = length(across);
