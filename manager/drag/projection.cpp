@@ -123,10 +123,7 @@ outcome meet_hand(projection& p) {
   for (std::size_t i = 0; i < held.size() && p.way_to_hand > far * hand_motion; ++i) {
     if (HXL3_reach_goals(p.system, p.normal, held[i]) && far * p.longest_way() < p.way_to_hand) {
       p.way_to_hand = p.longest_way();
-      // Closer to a dead centre, the mechanism may still slide to the branch from which it came.
-      constexpr double clear_of_dead_centre = HXL3_small_fraction * HXL3_small_fraction;
-      p.is_determined = std::ranges::count(p.normal.held(), true) == 0 &&
-                        p.normal.determine_all_unknowns(clear_of_dead_centre);
+      p.is_determined = std::ranges::count(p.normal.held(), true) == 0 && p.normal.determine_all_unknowns();
       had_to_turn = p.rotation == HXL3_dragged_rotation::if_needed && i + 1 == held.size();
       p.system.save(found);
     }
