@@ -252,8 +252,8 @@ void HXL3_normal_equations::project_to_null_space(std::span<double> vector) {
 
 // --- The rank ---
 
-bool HXL3_normal_equations::determine_all_unknowns(double least_pivot) const {
-  constexpr double negligible_damping = 1e-9;
+bool HXL3_normal_equations::determine_all_unknowns() const {
+  constexpr double least_pivot = 1e-4, negligible_damping = 1e-9;  // shares of a diagonal entry
   return std::ranges::all_of(factor_.fronts(), [&](const front& own) {
     for (int i = 0; i < own.size; ++i) {
       const double entry = diagonal_[factor_.column_at(own.first + i)];

@@ -41,8 +41,8 @@ class HXL3_normal_equations {
   std::span<double> weights() { return std::span(weights_).first(size_); }
 
   // Whether the equations of the last factorisation clearly determine all unknowns: then so do those close
-  // by. Each pivot has to be at least this share of its diagonal entry.
-  bool determine_all_unknowns(double least_pivot = 1e-4) const;
+  // by.
+  bool determine_all_unknowns() const;
   // The number of independent equations. Nothing where the factorisation doesn't tell it for sure.
   std::optional<int> rank();
 
