@@ -64,13 +64,6 @@ HXL3_linked_bodies HXL3_construction_plan::linked_in(const HXL3_construction_ste
   return linked;
 }
 
-const std::vector<HXL3_super_set>& HXL3_construction_plan::super_sets_of(const HXL3_construction_step& step,
-                                                                         double size) {
-  const auto [found, is_new] = super_sets_.try_emplace(step.number);
-  if (is_new) found->second = HXL3_find_super_sets(linked_in(step), size);
-  return found->second;
-}
-
 // --- Its bodies ---
 
 bool HXL3_construction_plan::determines(const HXL3_g_node& body) const {
@@ -199,7 +192,6 @@ void HXL3_construction_plan::invalidate(std::span<HXL3_g_node* const> bodies) {
     const range& gone = steps_[lost.number].bodies;
     std::fill(bodies_.begin() + gone.first, bodies_.begin() + gone.end, nullptr);
     variables_.erase(lost.number);
-    super_sets_.erase(lost.number);
     invalid_count_ += lost.bodies.size();
   }
 }

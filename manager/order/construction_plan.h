@@ -8,7 +8,6 @@
 #include <unordered_set>
 #include <vector>
 
-#include "decompose/super_sets.h"
 #include "linked/linked_bodies.h"
 #include "linked/linked_nodes.h"
 #include "order/variable_propagation.h"
@@ -56,8 +55,6 @@ class HXL3_construction_plan {
   int index_of(const HXL3_g_node& body) const;                         // among all bodies of the plan
   const HXL3_linked_variables* variables_of(const HXL3_construction_step& step) const;  // solved for with it
   HXL3_linked_bodies linked_in(const HXL3_construction_step& steps) const;
-  // Of many coupled bodies, the rigid parts. They are searched for when first asked for.
-  const std::vector<HXL3_super_set>& super_sets_of(const HXL3_construction_step& step, double size);
 
   // --- Its bodies ---
 
@@ -116,8 +113,7 @@ class HXL3_construction_plan {
   std::vector<HXL3_g_node*> bodies_;  // of one step after the other; null where they have none any more
   std::vector<int> step_at_;          // of each of these
   std::vector<HXL3_d_node*> constraints_;
-  std::unordered_map<int, HXL3_linked_variables> variables_;         // by the step that solves for them
-  std::unordered_map<int, std::vector<HXL3_super_set>> super_sets_;  // by their steps
+  std::unordered_map<int, HXL3_linked_variables> variables_;  // by the step that solves for them
   std::vector<HXL3_g_node*> invalid_;  // with duplicates, and bodies that have steps again
   std::size_t invalid_count_ = 0;
 };

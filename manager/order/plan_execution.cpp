@@ -7,6 +7,7 @@
 #include <utility>
 #include <vector>
 
+#include "foundation/strategies.h"
 #include "foundation/thresholds.h"
 #include "linked/kept_places.h"
 #include "nodes/each_node.h"
@@ -18,33 +19,17 @@
 #include "place/local_change.h"
 #include "place/place_group.h"
 
-// A step whose constraints don't hold is solved by the first of these strategies that succeeds:
-//
-//   move_with_neighbours  The bodies move rigidly with those that place them: turn a robot's shoulder, and
-//   the
-//                         whole arm turns.
-//   move_few              Few constraints are corrected by moving few bodies of the block, also earlier ones.
-//   solve                 The step is solved while all others stay.
-//   solve_with_earlier    Residuals within the resolution add up along a chain of hundreds, until a body fits
-//                         nowhere. Then earlier steps of the block are solved again.
-//
-// After a change, values also go to their targets in increments (solve_in_increments).
-
 namespace {
 
 constexpr int none = HXL3_construction_plan::none;
-constexpr std::size_t most_corrected = 3;  // constraints that are corrected by moving few bodies
+// Constraints that are corrected by moving few bodies. Each may move other bodies, so more of them are solved
+// sooner step by step.
+constexpr std::size_t most_corrected = 3;
 
 bool has_wrong_radius(const HXL3_g_node* body) {
   for (const HXL3_hr_node& entry : body->radius_entries)
     if (!entry.r_node.is_satisfied()) return true;
   return false;
-}
-
-std::vector<HXL3_d_node*> unsatisfied(std::span<HXL3_d_node* const> constraints) {
-  std::vector<HXL3_d_node*> found;
-  std::ranges::copy_if(constraints, std::back_inserter(found), [](auto* d) { return !d->is_satisfied(); });
-  return found;
 }
 
 // A constraint places the last of the bodies that it joins.
@@ -53,6 +38,15 @@ int step_placed_by(const HXL3_construction_plan& plan, HXL3_d_node& d) {
   for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) last = std::max(last, plan.step_of(*body));
   return last;
 }
+
+class plan_execution;
+
+// The steps of a block that don't hold, after their bodies have followed their neighbours.
+struct unsolved_block {
+  plan_execution& execution;
+  HXL3_construction_step block;
+  std::vector<int> steps;  // by their numbers; at most one more than can be corrected together
+};
 
 class plan_execution {
  public:
@@ -89,17 +83,28 @@ class plan_execution {
   }
 
   // Answers the first step without a solution; none when all constraints hold.
-  int run() {
-    while (!queue_.empty()) {
-      const step block = plan_.block_at(queue_.top().second);
-      if (!block.is_determined() && block.bodies.size() > 1 && correct_few(block)) continue;
-      while (is_next_in(block))
-        if (const int unsolved = solve_next(); unsolved != none) return unsolved;
-    }
-    return none;
-  }
+  int run();
 
   HXL3_linked_bodies moved;  // with all constraints on them
+
+  // --- The strategies for a block ---
+
+  // Few constraints are corrected by moving few bodies of the block, also those of earlier steps.
+  bool move_few(const unsolved_block& unsolved);
+  bool solve_together(const HXL3_construction_step& block) {
+    prepare(block);
+    if (!HXL3_place_many(plan_.linked_in(block))) return false;
+    enqueue_dependents(block.bodies, block.number);
+    return true;
+  }
+  bool solve_step_by_step(const unsolved_block& unsolved) {
+    if (are_all_enqueued_) enqueue_all(unsolved.block.number, unsolved.block.end);
+    for (const int each : unsolved.steps) enqueue(each);
+    while (is_next_in(unsolved.block))
+      if (!solve_next()) return false;
+    return true;
+  }
+  bool follows_change() const { return !are_all_enqueued_; }
 
  private:
   using step = HXL3_construction_step;
@@ -136,95 +141,41 @@ class plan_execution {
            (!with || std::ranges::all_of(with->equations, &HXL3_e_node::is_satisfied));
   }
 
-  void move_with_neighbours(const step& next) {
+  // A body moves rigidly with those that place it: turn the shoulder of a robot, and the whole arm turns.
+  void follow_neighbours(const step& next) {
     prepare(next);
-    if (solver_.move_with_neighbours(next)) enqueue_dependents(next.bodies, next.number);
+    if (!solver_.move_with_neighbours(next)) return;
+    HXL3_note_strategy("plan: rigidly with neighbours", true);
+    enqueue_dependents(next.bodies, next.number);
   }
 
-  // Goes through the steps of a block until more than a few constraints don't hold. False when these are to
-  // be solved step by step.
-  bool correct_few(const step& block) {
+  // Goes through the steps of a block until more than a few constraints don't hold.
+  std::vector<int> find_unsolved(const step& block) {
     std::vector<int> unsolved;
     while (is_next_in(block) && unsolved.size() <= most_corrected) {
       const step next = take_next();
-      if (next.bodies.size() > 1 && holds(next)) continue;
-      move_with_neighbours(next);
-      if (!holds(next)) unsolved.push_back(next.number);
+      const bool has_held = holds(next);
+      if (!next.is_determined() && (has_held ? next.bodies.size() == 1 : block.bodies.size() > 1))
+        follow_neighbours(next);
+      if (!has_held && !holds(next)) unsolved.push_back(next.number);
     }
-    if (unsolved.empty() || move_few(unsolved, block.block)) return true;
-    if (are_all_enqueued_) enqueue_all(block.number, block.end);
-    for (const int each : unsolved) enqueue(each);
-    return false;
-  }
-  bool move_few(const std::vector<int>& unsolved, int block) {
-    std::vector<HXL3_d_node*> wrong;
-    for (const int each : unsolved) {
-      const step next = plan_.step(each);
-      if (plan_.variables_of(next) || std::ranges::any_of(next.bodies, has_wrong_radius)) return false;
-      std::ranges::copy(unsatisfied(next.constraints), std::back_inserter(wrong));
-      if (wrong.size() > most_corrected) return false;
-    }
-    const auto block_of = [this](const HXL3_g_node& body) {
-      const int at = plan_.step_of(body);
-      return at == none ? none : plan_.step(at).block;
-    };
-    const auto may_move = [&](HXL3_g_node& body) {
-      if (block_of(body) != block) return false;
-      prepare(body);
-      return true;
-    };
-    const auto counts = [&](HXL3_d_node& d) {  // later blocks follow
-      return std::ranges::none_of(HXL3_free_bodies_at(d),
-                                  [&](auto* body) { return block_of(*body) > block; });
-    };
-    if (wrong.empty()) return false;
-    const auto corrected = HXL3_correct_nearby(wrong, may_move, counts, solver_.size);
-    if (!corrected) return false;
-    for (HXL3_g_node* const& body : *corrected) enqueue_dependents({&body, 1}, plan_.step_of(*body));
-    return true;
+    return unsolved;
   }
 
-  int solve_next() {
+  bool solve_next() {
     const step next = take_next();
     if (holds(next)) {
-      if (next.bodies.size() == 1 && !next.is_determined()) move_with_neighbours(next);
-      return none;
+      if (next.bodies.size() == 1 && !next.is_determined()) follow_neighbours(next);
+      return true;
     }
-    const step solved = with_few_earlier(next);
-    prepare(solved);
-    if (solved.bodies.size() > next.bodies.size() ? HXL3_place_many(plan_.linked_in(solved)) : solve(next)) {
-      enqueue_dependents(solved.bodies, solved.number);
-      return none;
+    prepare(next);
+    if (solver_.solve(next, follows_change()) == HXL3_placed::there) {
+      enqueue_dependents(next.bodies, next.number);
+      return true;
     }
-    if (!are_all_enqueued_ && next.bodies.size() > HXL3_many) plan_.unsolved = next.bodies.front();
-    return next.number;
-  }
-  // A few bodies of the block were placed before hundreds of coupled ones. After a change they have to move
-  // as well.
-  step with_few_earlier(const step& next) const {
-    if (are_all_enqueued_ || next.bodies.size() <= HXL3_many) return next;
-    const step block = plan_.block_at(next.number);
-    return block.bodies.size() <= next.bodies.size() + HXL3_few ? block : next;
-  }
-  bool solve(const step& next) {
-    return solver_.solve(next, !are_all_enqueued_) == HXL3_placed::there ||
-           (are_all_enqueued_ && !next.is_determined() && solve_with_earlier(next));
-  }
-  bool solve_with_earlier(const step& next) {
-    const step all = plan_.steps(next.block, next.end);
-    if (all.bodies.size() < next.bodies.size() + HXL3_many) return false;
-    const auto may_move = [&](const HXL3_g_node& body) { return all.includes(plan_.step_of(body)); };
-    const auto counts = [&](HXL3_d_node& d) {
-      return std::ranges::all_of(HXL3_free_bodies_at(d), [&](const HXL3_g_node* body) {
-        const int at = plan_.step_of(*body);
-        return at != none && at < next.end;
-      });
-    };
-    if (HXL3_correct_nearby(unsatisfied(next.constraints), may_move, counts, solver_.size)) return true;
-    const int last = plan_.index_of(*next.bodies.back());
-    if (last_settled_ != none && last - last_settled_ < static_cast<int>(HXL3_many)) return false;
-    last_settled_ = last;  // it takes long
-    return HXL3_settle_group(plan_.linked_in(all));
+    if (follows_change() && next.bodies.size() > HXL3_many) plan_.unsolved = next.bodies.front();
+    unsolved_ = next.number;
+    return false;
   }
 
   // --- What moves ---
@@ -247,11 +198,72 @@ class plan_execution {
   HXL3_step_solver& solver_;
   const preparation prepare_;
   bool are_all_enqueued_ = false;  // then nothing has to be enqueued for what moves
-  int last_settled_ = none;        // the last body when earlier steps were solved again
+  int unsolved_ = none;            // the step without a solution
   // Determined steps come first, each in the order of the plan. A step may be queued several times.
   using entry = std::pair<bool, int>;
   std::priority_queue<entry, std::vector<entry>, std::greater<>> queue_;
 };
+
+bool plan_execution::move_few(const unsolved_block& unsolved) {
+  std::vector<HXL3_d_node*> wrong;
+  for (const int each : unsolved.steps) {
+    const step next = plan_.step(each);
+    if (plan_.variables_of(next) || std::ranges::any_of(next.bodies, has_wrong_radius)) return false;
+    std::ranges::copy_if(next.constraints, std::back_inserter(wrong),
+                         [](const HXL3_d_node* d) { return !d->is_satisfied(); });
+    if (wrong.size() > most_corrected) return false;
+  }
+  if (wrong.empty()) return false;
+  const int block = unsolved.block.block;
+  const auto block_of = [this](const HXL3_g_node& body) {
+    const int at = plan_.step_of(body);
+    return at == none ? none : plan_.step(at).block;
+  };
+  const auto may_move = [&](HXL3_g_node& body) {
+    if (block_of(body) != block) return false;
+    prepare(body);
+    return true;
+  };
+  const auto counts = [&](HXL3_d_node& d) {  // later blocks follow
+    return std::ranges::none_of(HXL3_free_bodies_at(d), [&](auto* body) { return block_of(*body) > block; });
+  };
+  const auto corrected = HXL3_correct_nearby(wrong, may_move, counts, solver_.size);
+  if (!corrected) return false;
+  for (HXL3_g_node* const& body : *corrected) enqueue_dependents({&body, 1}, plan_.step_of(*body));
+  return true;
+}
+
+// --- The strategies, in their order ---
+
+bool are_few(const unsolved_block& unsolved) {
+  return !unsolved.block.is_determined() && unsolved.block.bodies.size() > 1 &&
+         unsolved.steps.size() <= most_corrected;
+}
+// Hundreds of coupled bodies, and a few that were placed before them. After a change, these have to move as
+// well.
+bool is_nearly_one_step(const unsolved_block& unsolved) {
+  const HXL3_construction_step& block = unsolved.block;
+  const int step_count = block.end - block.number;
+  return unsolved.execution.follows_change() && block.bodies.size() > HXL3_many && step_count > 1 &&
+         step_count <= static_cast<int>(HXL3_few);
+}
+
+constexpr HXL3_strategy<unsolved_block, bool> strategies[] = {
+    {"plan: few bodies", are_few, [](unsolved_block& u) { return u.execution.move_few(u); }},
+    // Three times as fast as a new plan for a dome of 400 points in which a bar has changed.
+    {"plan: whole block", is_nearly_one_step,
+     [](unsolved_block& u) { return u.execution.solve_together(u.block); }},
+    {"plan: step by step", HXL3_always, [](unsolved_block& u) { return u.execution.solve_step_by_step(u); }},
+};
+
+int plan_execution::run() {
+  while (!queue_.empty()) {
+    unsolved_block next{*this, plan_.block_at(queue_.top().second), {}};
+    next.steps = find_unsolved(next.block);
+    if (!next.steps.empty() && !HXL3_run_strategies(strategies, next)) return unsolved_;
+  }
+  return none;
+}
 
 // --- Continuation ---
 

@@ -4,7 +4,6 @@
 #include <optional>
 #include <utility>
 
-#include "decompose/place_by_super_sets.h"
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
@@ -50,24 +49,20 @@ HXL3_placed HXL3_step_solver::solve(const HXL3_construction_step& step, bool had
   };
   if ((!step.is_determined() || std::ranges::any_of(step.constraints, may_have_several_solutions)) &&
       move_with_neighbours(step)) {
-    if (solve_from_here(step, had_places) == HXL3_placed::there) return HXL3_placed::there;
+    if (solve_from_here(step) == HXL3_placed::there) return HXL3_placed::there;
     before.put_back();
   }
   if (!step.is_determined() || had_places) predict_start(step);
-  const HXL3_placed found = solve_from_here(step, had_places);
+  const HXL3_placed found = solve_from_here(step);
   if (found != HXL3_placed::there || keeps_places) before.put_back();
   return found;
 }
 
-HXL3_placed HXL3_step_solver::solve_from_here(const HXL3_construction_step& step, bool had_places) {
+HXL3_placed HXL3_step_solver::solve_from_here(const HXL3_construction_step& step) {
   if (step.bodies.size() == 1 && !plan_.variables_of(step))
     return HXL3_place_body(*step.bodies.front(), step.constraints, !step.is_determined());
   const HXL3_linked_bodies linked = plan_.linked_in(step);
   HXL3_assume_open_sides(linked.constraints);
-  // After a change, only the super sets are solved anew whose constraints don't hold.
-  if (had_places && linked.bodies.size() > HXL3_few && linked.variables.empty() &&
-      HXL3_place_by_super_sets(linked, plan_.super_sets_of(step, size)))
-    return HXL3_placed::there;
   return HXL3_place_group(linked, linked.size(), !step.is_determined());
 }
 

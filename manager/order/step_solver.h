@@ -6,6 +6,7 @@
 
 #include "closed_forms/placed.h"
 #include "foundation/transform_3d.h"
+#include "nodes/g_node.h"
 #include "order/construction_plan.h"
 
 // Geometry with a centre, which is its position.
@@ -37,7 +38,7 @@ class HXL3_step_solver {
   const double size;  // of the model
 
  private:
-  HXL3_placed solve_from_here(const HXL3_construction_step& step, bool had_places);
+  HXL3_placed solve_from_here(const HXL3_construction_step& step);
   void predict_start(const HXL3_construction_step& step) const;
   HXL3_transform_3d motion_of_neighbour(const HXL3_g_node& body) const;
   struct rigid_motion {

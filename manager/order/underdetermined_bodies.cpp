@@ -4,6 +4,7 @@
 
 #include "decompose/place_by_super_sets.h"
 #include "decompose/super_sets.h"
+#include "foundation/strategies.h"
 #include "foundation/thresholds.h"
 #include "linked/trial.h"
 #include "order/plan_builder.h"
@@ -15,6 +16,29 @@
 #include "values/rigid_motion.h"
 
 namespace {
+
+// --- The strategies for a component of which much is coupled, in their order ---
+
+struct large_component {
+  const HXL3_linked_bodies& linked;
+  const std::vector<HXL3_super_set> super_sets;
+  // Hundreds of bodies, of which most fit close to where they were drawn. Where a change has just shown that
+  // they don't, it isn't tried again.
+  const bool may_fit_as_drawn;
+};
+
+// Each one takes a tenth of the time of the later ones for the structure that is named here.
+constexpr HXL3_strategy<large_component, bool> strategies[] = {
+    // Strips of triangles that form a larger triangle, and were drawn far off.
+    {"component: super sets one by one", HXL3_always,
+     [](large_component& c) { return HXL3_place_one_by_one_in_super_sets(c.linked, c.super_sets); }},
+    // A net of a thousand points.
+    {"component: all bodies", [](const large_component& c) { return c.may_fit_as_drawn; },
+     [](large_component& c) { return HXL3_place_many(c.linked); }},
+    // Two rigid heaps of a hundred points, joined by six bars.
+    {"component: super sets", HXL3_always,
+     [](large_component& c) { return HXL3_place_by_super_sets(c.linked, c.super_sets); }},
+};
 
 class component_solver {
  public:
@@ -56,20 +80,15 @@ class component_solver {
     return steps_.bodies.size() > HXL3_many && largest_step_ + HXL3_few >= steps_.bodies.size();
   }
 
-  // By the first strategy that succeeds.
   bool solve_large_step() const {
     const HXL3_linked_bodies linked = linked_in_model_order();
     if (linked.hold()) return true;
     std::vector<int> numbers;
     for (const HXL3_g_node* body : linked.bodies) numbers.push_back(body->tag);
-    const auto super_sets = HXL3_find_super_sets(builder_.graph, numbers, builder_.solver.size);
-    // In a dome, most bodies fit close to where they were drawn. Where a change has just shown that these
-    // don't, it isn't tried again.
-    const bool may_fit_as_drawn =
-        steps_.bodies.size() > HXL3_many && std::ranges::count(steps_.bodies, plan_.unsolved) == 0;
-    return HXL3_place_one_by_one_in_super_sets(linked, super_sets) ||  // a ring of a few trusses
-           (may_fit_as_drawn && HXL3_place_many(linked)) ||            // a dome
-           HXL3_place_by_super_sets(linked, super_sets);               // a frame of strips, drawn far off
+    large_component component{
+        linked, HXL3_find_super_sets(builder_.graph, numbers, builder_.solver.size),
+        steps_.bodies.size() > HXL3_many && std::ranges::count(steps_.bodies, plan_.unsolved) == 0};
+    return HXL3_run_strategies(strategies, component);
   }
   // Bodies mostly lie in memory as in the model: thousands are looked through sooner in that order.
   HXL3_linked_bodies linked_in_model_order() const {
