@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "application/application.h"
+#include "support/solved_by.h"
 
 namespace {
 
@@ -67,6 +68,7 @@ TEST(super_sets, three_strips_meet_like_three_bars_from_far_off) {
   for (int i = 0; i < 3; ++i) drawn.strip(corners[i], corners[(i + 1) % 3], count);
   drawn.app.evaluate();
   EXPECT_TRUE(drawn.app.satisfied());
+  EXPECT_TRUE(was_solved_by(drawn.app, "component: super sets one by one"));
 }
 
 TEST(super_sets, follow_changed_and_replaced_bars) {
@@ -97,8 +99,7 @@ TEST(super_sets, follow_changed_and_replaced_bars) {
 
 // Each point is placed by three of the last ones, so that errors grow from one to the next, until a point has
 // no place by those before it.
-TEST(super_sets, are_solved_simultaneously_where_errors_grow) {
-  constexpr int count = 200;
+void expect_heaps_solved_by(const char* strategy, int count) {
   application app;
   std::mt19937 random{7};
   const auto any = [&random](double by) {
@@ -116,9 +117,15 @@ TEST(super_sets, are_solved_simultaneously_where_errors_grow) {
     std::ranges::shuffle(last, random);
     for (std::size_t k = 0; k < std::min<std::size_t>(last.size(), 3); ++k) bar(i, last[k]);
   }
-  for (int i = 0; i < 6; ++i) bar(i * 30, count + (5 * i + 2) % 6 * 30);
+  for (int i = 0; i < 6; ++i) bar(i * (count / 6), count + (5 * i + 2) % 6 * (count / 6));
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
+  EXPECT_TRUE(was_solved_by(app, strategy));
+}
+
+TEST(super_sets, are_solved_simultaneously_where_errors_grow) {
+  expect_heaps_solved_by("component: super sets", 100);
+  expect_heaps_solved_by("component: all bodies", 200);
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "application/application.h"
+#include "support/solved_by.h"
 
 namespace {
 
@@ -46,6 +47,7 @@ TEST(large_dome, gives_way_a_little_for_a_changed_length) {
     large.bars[changed]->value *= 1.002;
     large.app.re_evaluate();
     EXPECT_TRUE(large.app.satisfied()) << changed;
+    EXPECT_TRUE(was_solved_by(large.app, "plan: whole block")) << changed;
     double farthest = 0;
     for (std::size_t i = 0; i < large.points.size(); ++i)
       farthest = std::max(farthest, length(large.points[i]->at - before[i]));
