@@ -19,6 +19,7 @@ namespace {
 
 constexpr int none = HXL3_body_graph::none;
 // Of a gradient, squared. A smaller independent part is an error of directions that aren't in place yet.
+// With a tenth, a large plate and one of its small pins aren't joined.
 constexpr double least_share = 5e-3;
 
 double product(const HXL3_gradient& a, const HXL3_gradient& b) {

@@ -32,7 +32,7 @@ constexpr HXL3_strategy<large_component, bool> strategies[] = {
     // Strips of triangles that form a larger triangle, and were drawn far off.
     {"component: super sets one by one", HXL3_always,
      [](large_component& c) { return HXL3_place_one_by_one_in_super_sets(c.linked, c.super_sets); }},
-    // A net of a thousand points.
+    // A net of a thousand points, drawn off by a tenth of its bars.
     {"component: all bodies", [](const large_component& c) { return c.may_fit_as_drawn; },
      [](large_component& c) { return HXL3_place_many(c.linked); }},
     // Two rigid heaps of a hundred points, joined by six bars.
@@ -71,7 +71,7 @@ class component_solver {
 
   // Around a smaller core, bodies are placed one by one.
   bool has_large_step() const {
-    constexpr std::size_t least_share = 10;  // a tenth
+    constexpr std::size_t least_share = 10;  // a tenth: a wide roof has a smaller core
     return largest_step_ > HXL3_few &&
            least_share * largest_step_ > static_cast<std::size_t>(steps_.end - steps_.number);
   }
