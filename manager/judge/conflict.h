@@ -31,6 +31,8 @@ struct HXL3_conflict {
   // The culprit, with its duplicates and its group. These don't count while all others are placed.
   std::vector<HXL3_v_node*> set_aside;
   void set_aside_with(HXL3_v_node& culprit);
+  // Found when earlier culprits were tried again. It keeps its culprit, or the search might never end.
+  bool is_final = false;
 
   // What the application hears.
   HXL3_blame reason = HXL3_blame::value;
@@ -39,7 +41,9 @@ struct HXL3_conflict {
   bool is_reason_valid() const;  // the application may have made a value rigid since
   void find_geometry();
 
-  std::optional<HXL3_conditions> conditions;  // when it was reported; none in the evaluation that finds it
+  // None in the evaluation that finds it.
+  std::optional<HXL3_conditions> conditions;
+  bool is_new() const { return !conditions; }
 
  private:
   HXL3_blame present_reason() const;

@@ -55,6 +55,27 @@ HXL3_linked_nodes find_between_same_bodies(HXL3_d_node& one) {
 
 bool is_direction(HXL3_v_node* v) { return v->as_d_node() && v->as_d_node()->is_purely_angular(); }
 
+// Constraints that are set aside count again while this exists.
+class restored_constraints {
+ public:
+  restored_constraints() = default;
+  ~restored_constraints() {
+    for (HXL3_v_node* v : all_) v->set_aside();
+  }
+  restored_constraints(const restored_constraints&) = delete;
+  restored_constraints& operator=(const restored_constraints&) = delete;
+
+  void add(HXL3_v_node& v) {
+    if (!v.is_set_aside()) return;
+    v.restore_set_aside();
+    all_.push_back(&v);
+  }
+  const constraints& all() const { return all_; }
+
+ private:
+  constraints all_;
+};
+
 }  // namespace
 
 class HXL3_conflict_resolution {
@@ -66,7 +87,7 @@ class HXL3_conflict_resolution {
     const HXL3_linked_nodes all = component;
     for (bool has_found = false;; has_found = true) {
       const constraints found = find();
-      if (found.empty() || !add({found, component}, choose_culprit(found))) return has_found;
+      if (found.empty() || !known_.resolve({found, component}, choose_culprit(found))) return has_found;
       component = all;  // what was set aside for other conflicts may count again
       known_.remove_set_aside(component);
     }
@@ -84,7 +105,6 @@ class HXL3_conflict_resolution {
   }
 
   bool search(HXL3_linked_nodes component, const HXL3_kept_state& drawn) {
-    final_ = 0;
     put_in_order(component);
     const HXL3_linked_nodes all = component;
     // A proven conflict mostly keeps others from holding: these are placed without it before any search.
@@ -98,22 +118,14 @@ class HXL3_conflict_resolution {
       if (!are_many) break;  // the next search tells it, once all are placed anew
       component = all;
       known_.remove_set_aside(component);
-      unmet = HXL3_find_unmet(component);
+      unmet = HXL3_find_unmet(component.constraints);
     }
     return has_found;
   }
 
  private:
-  std::span<const HXL3_conflict> found_here() const { return std::span(known_.conflicts_).last(found_); }
-
   HXL3_v_node& choose_culprit(const constraints& conflict, const HXL3_v_node* unmet = nullptr) const {
-    return *HXL3_choose_culprit(conflict, found_here(), unmet);
-  }
-
-  bool add(HXL3_conflict conflict, HXL3_v_node& culprit) {
-    const bool is_resolved = known_.resolve(std::move(conflict), culprit, final_);
-    found_ += is_resolved;
-    return is_resolved;
+    return *HXL3_choose_culprit(conflict, known_.conflicts_, unmet);
   }
 
   // A few constraints that didn't hold as drawn are looked at as if they were new. Which direction is wrong
@@ -121,7 +133,7 @@ class HXL3_conflict_resolution {
   bool prove_around_drawn_off(HXL3_linked_nodes& component, const HXL3_kept_state& drawn) {
     const HXL3_trial only_a_look(component.as_bodies());
     drawn.put_back();
-    const constraints unmet = HXL3_find_unmet(component);
+    const constraints unmet = HXL3_find_unmet(component.constraints);
     return unmet.size() <= HXL3_most_searched && std::ranges::none_of(unmet, is_direction) &&
            prove_around(unmet, component);
   }
@@ -129,7 +141,7 @@ class HXL3_conflict_resolution {
   // Adds one unmet constraint after the other to those that hold. Where there is a solution with it, the
   // bodies go there.
   bool search_around(constraints unmet, const HXL3_linked_nodes& component, bool again) {
-    const std::size_t before = found_;
+    bool has_found = false;
     std::ranges::sort(unmet, {}, [](HXL3_v_node* v) { return HXL3_order_key(v); });
     HXL3_linked_nodes held = component;
     std::erase_if(held.constraints, [&unmet](HXL3_v_node* v) { return contains(unmet, v); });
@@ -153,38 +165,34 @@ class HXL3_conflict_resolution {
       }
       HXL3_conflict conflict(std::move(found), component);
       conflict.is_proven = is_proven;
-      if (add(std::move(conflict), *culprit) && again) ++final_;
+      conflict.is_final = again;
+      has_found |= known_.resolve(std::move(conflict), *culprit);
       known_.remove_set_aside(held);
     }
-    return found_ > before;
+    return has_found;
   }
 
   // Also the culprits of other conflicts that it ends. Then the bodies are there.
   bool do_others_hold_without(HXL3_v_node& culprit, HXL3_linked_nodes others) const {
-    constraints again;
+    restored_constraints again;
     for (const HXL3_conflict& each : known_.conflicts_)
       if (contains(each.constraints, &culprit))
-        std::ranges::copy_if(each.set_aside, std::back_inserter(again), &HXL3_v_node::is_set_aside);
-    for (HXL3_v_node* v : again) v->restore_set_aside();
-    others.constraints.insert(others.constraints.end(), again.begin(), again.end());
-    const bool do_hold = HXL3_descend_to_solution(others, &culprit);
-    for (HXL3_v_node* v : again) v->set_aside();
-    return do_hold;
+        for (HXL3_v_node* v : each.set_aside) again.add(*v);
+    others.constraints.insert(others.constraints.end(), again.all().begin(), again.all().end());
+    return HXL3_descend_to_solution(others, &culprit);
   }
 
   HXL3_contradictions& known_;
-  std::size_t found_ = 0;  // conflicts: the last ones of all that are known
-  std::size_t final_ = 0;  // of these, at the end: their culprits were tried again in vain
 };
 
-bool HXL3_contradictions::resolve(HXL3_conflict conflict, HXL3_v_node& culprit, std::size_t final) {
+bool HXL3_contradictions::resolve(HXL3_conflict conflict, HXL3_v_node& culprit) {
   const auto joins_none = [](HXL3_v_node* v) { return HXL3_nodes_at(*v).empty(); };
   if (culprit.is_internal() || std::ranges::all_of(conflict.constraints, joins_none)) return false;
   // It ends other conflicts as well: their culprits may count again.
   const auto is_in = [&culprit](const HXL3_conflict& each) { return contains(each.constraints, &culprit); };
-  std::erase_if(conflicts_, [&](const HXL3_conflict& each) { return each.conditions && is_in(each); });
-  for (HXL3_conflict& each : std::span(conflicts_).first(conflicts_.size() - final))
-    if (is_in(each)) each.set_aside_with(culprit);
+  std::erase_if(conflicts_, [&](const HXL3_conflict& each) { return !each.is_new() && is_in(each); });
+  for (HXL3_conflict& each : conflicts_)
+    if (!each.is_final && is_in(each)) each.set_aside_with(culprit);
   conflict.set_aside_with(culprit);
   conflicts_.push_back(std::move(conflict));
   put_back();

@@ -65,7 +65,7 @@ void HXL3_contradictions::find_reasons() {
     return !culprits.insert(each.set_aside.front()).second;
   });
   for (HXL3_conflict& each : conflicts_) {
-    if (each.conditions) continue;
+    if (!each.is_new()) continue;
     if (std::optional<HXL3_conflict> again = prove_again(each)) each = std::move(*again);
     each.find_reason();
     each.find_geometry();
@@ -75,7 +75,7 @@ void HXL3_contradictions::find_reasons() {
 HXL3_linked_bodies HXL3_contradictions::newly_found() const {
   std::vector<HXL3_v_node*> found;
   for (const HXL3_conflict& each : conflicts_)
-    if (!each.conditions) found.insert(found.end(), each.constraints.begin(), each.constraints.end());
+    if (each.is_new()) found.insert(found.end(), each.constraints.begin(), each.constraints.end());
   return HXL3_with_nodes(std::move(found)).as_bodies();
 }
 
@@ -99,6 +99,7 @@ HXL3_conditions HXL3_contradictions::conditions_of(const HXL3_conflict& conflict
 
 void HXL3_contradictions::remember() {
   for (HXL3_conflict& each : conflicts_) each.conditions = conditions_of(each);
+  infeasible_.clear();
 }
 
 // Also under other conditions, if the same constraints are still proven to be in conflict.
@@ -115,10 +116,10 @@ bool HXL3_contradictions::remains(const HXL3_conflict& known) const {
 bool HXL3_contradictions::do_remain() const {
   std::unordered_set<HXL3_basic_g_node*> at_new;
   for (const HXL3_conflict& each : conflicts_)
-    if (!each.conditions) at_new.merge(HXL3_nodes_at(each.constraints));
+    if (each.is_new()) at_new.merge(HXL3_nodes_at(each.constraints));
   const auto is_at_new = [&at_new](HXL3_basic_g_node* node) { return at_new.contains(node); };
   return std::ranges::all_of(conflicts_, [&](const HXL3_conflict& each) {
-    return !each.conditions ||
+    return each.is_new() ||
            (std::ranges::none_of(HXL3_nodes_at(each.constraints), is_at_new) && remains(each));
   });
 }
@@ -126,7 +127,6 @@ bool HXL3_contradictions::do_remain() const {
 void HXL3_contradictions::forget() {
   put_back();
   conflicts_.clear();
-  infeasible_.clear();
 }
 
 void HXL3_contradictions::leave_at(const HXL3_g_node& ending, HXL3_changes& changes) {

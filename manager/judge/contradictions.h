@@ -35,7 +35,8 @@ class HXL3_contradictions {
   // In each connected component that has an unmet constraint as placed. False when there are none: then the
   // bodies may have come to where all constraints hold.
   bool search(const HXL3_kept_state& placed);
-  // A thorough search has found no solution for these from where they were drawn. It isn't repeated.
+  // A thorough search has found no solution for these from where they were drawn. It isn't repeated in this
+  // evaluation.
   void note_infeasible(const HXL3_linked_bodies& linked);
 
   // --- While the others are placed ---
@@ -65,9 +66,8 @@ class HXL3_contradictions {
  private:
   friend class HXL3_conflict_resolution;
 
-  // Sets the culprit aside. The last conflicts may be final: they keep their own one. False when nothing can
-  // be set aside.
-  bool resolve(HXL3_conflict conflict, HXL3_v_node& culprit, std::size_t final);
+  // Sets the culprit aside. False when nothing can be set aside.
+  bool resolve(HXL3_conflict conflict, HXL3_v_node& culprit);
   bool is_set_aside(HXL3_v_node& v) const;
   HXL3_conditions conditions_of(const HXL3_conflict& conflict) const;
   bool remains(const HXL3_conflict& known) const;

@@ -7,10 +7,10 @@
 class HXL3_v_node;
 struct HXL3_conflict;
 
-// Which constraint of a conflict is set aside, so that the others can hold. Other conflicts count that were
-// found just before, and which constraint is unmet where most hold.
+// Which constraint of a conflict is set aside, so that the others can hold. It also depends on the other new
+// conflicts, and on which constraint is unmet where most are satisfied.
 HXL3_v_node* HXL3_choose_culprit(const std::vector<HXL3_v_node*>& conflict,
-                                 std::span<const HXL3_conflict> others, const HXL3_v_node* unmet = nullptr);
+                                 std::span<const HXL3_conflict> known, const HXL3_v_node* unmet = nullptr);
 
 // How unimportant a constraint is to the application.
 int HXL3_priority_of(HXL3_v_node& v);

@@ -82,27 +82,20 @@ bool HXL3_descend_to_solution(HXL3_linked_nodes component, const HXL3_v_node* wi
   return solution.keep(std::ranges::all_of(component.constraints, &HXL3_v_node::is_satisfied));
 }
 
-constraints HXL3_find_unmet(const HXL3_linked_nodes& component) {
-  constraints unmet;
-  std::ranges::copy_if(component.constraints, std::back_inserter(unmet),
-                       std::not_fn(&HXL3_v_node::is_satisfied));
-  return unmet;
-}
-
 constraints HXL3_go_to_feasible_subset(const HXL3_linked_nodes& component, const HXL3_kept_state& drawn) {
   const HXL3_linked_bodies all = component.as_bodies();
   const HXL3_kept_state placed(all);
-  const constraints as_placed = HXL3_find_unmet(component);
+  const constraints as_placed = HXL3_find_unmet(component.constraints);
   drawn.put_back();
   drawn.places.go_as_drawn();
-  const constraints as_drawn = HXL3_find_unmet(component);
+  const constraints as_drawn = HXL3_find_unmet(component.constraints);
   if (as_drawn.size() == 1) return as_drawn;
   const HXL3_kept_places start(all);
   const constraints missed = HXL3_solve_most(component);
   HXL3_linked_nodes subset = component;
   std::erase_if(subset.constraints, [&](HXL3_v_node* v) { return std::ranges::count(missed, v) > 0; });
   HXL3_minimise_residuals(subset);
-  constraints unmet = HXL3_find_unmet(component);
+  constraints unmet = HXL3_find_unmet(component.constraints);
   if (unmet.size() > HXL3_most_searched) {  // a single wrong length may keep them all from holding
     HXL3_trial from_start(all);
     start.put_back();
@@ -115,7 +108,7 @@ constraints HXL3_go_to_feasible_subset(const HXL3_linked_nodes& component, const
   if (unmet.size() > few && as_placed.size() < std::min(unmet.size(), as_drawn.size())) {
     placed.put_back();
     HXL3_minimise_residuals(subset);
-    unmet = HXL3_find_unmet(component);
+    unmet = HXL3_find_unmet(component.constraints);
     if (unmet.size() <= as_placed.size()) return unmet;
     placed.put_back();
     return as_placed;

@@ -18,7 +18,6 @@ inline constexpr std::size_t HXL3_most_examined = 30;
 // once a few conflicts are resolved.
 inline constexpr std::size_t HXL3_most_searched = 5;
 
-std::vector<HXL3_v_node*> HXL3_find_unmet(const HXL3_linked_nodes& component);
 // The bodies that some constraints join, and what shapes there depend on.
 HXL3_linked_bodies HXL3_joined_by(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& component);
 

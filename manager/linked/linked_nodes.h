@@ -1,6 +1,9 @@
 #pragma once
 
+#include <algorithm>
 #include <functional>
+#include <iterator>
+#include <ranges>
 #include <span>
 #include <unordered_set>
 #include <vector>
@@ -34,6 +37,14 @@ std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v);
 std::unordered_set<HXL3_basic_g_node*> HXL3_nodes_at(const std::vector<HXL3_v_node*>& some);
 
 bool HXL3_all_satisfied(const HXL3_node_lists& lists);
+// Those that aren't satisfied. Constraints between known geometry don't count.
+template <std::ranges::range Constraints>
+auto HXL3_find_unmet(const Constraints& some) {
+  std::vector<std::ranges::range_value_t<Constraints>> unmet;
+  std::ranges::copy_if(some, std::back_inserter(unmet),
+                       [](const auto* v) { return !v->between_known && !v->is_satisfied(); });
+  return unmet;
+}
 
 // The connected components of the constraint graph, without isolated nodes. Nodes can be said to be known,
 // and constraints not to count.
