@@ -218,10 +218,10 @@ constraints find_constraints(const relations& some) {
 
 // A cycle may lead over derived relations. These follow from several constraints, of which fewer may be
 // enough: then it is left to other proofs. Only a length between points needs them all.
-constraints find_inconsistent_cycle(const relations& block, const HXL3_v_node* through = nullptr) {
+constraints find_inconsistent_cycle(const relations& block) {
   relations all = block, cycle;
   HXL3_add_derived_relations(all);
-  for (const HXL3_distance_graph::edge& each : find_distances(all).find_conflict(through))
+  for (const HXL3_distance_graph::edge& each : find_distances(all).find_conflict())
     if (each.by) cycle.push_back(*each.by);
   const auto is_derived = [](const relation& each) { return !each.by; };
   const bool may_fewer_do =
@@ -266,11 +266,5 @@ constraints HXL3_find_proven_conflict(const HXL3_linked_bodies& linked) {
     });
     return find_constraints(with_chain(block));
   }
-  return {};
-}
-
-constraints HXL3_find_length_conflict(const HXL3_linked_bodies& linked, const HXL3_v_node& one) {
-  for (const relations& block : find_blocks(HXL3_find_lasting_ties(linked)))
-    if (constraints found = find_inconsistent_cycle(block, &one); !found.empty()) return found;
   return {};
 }

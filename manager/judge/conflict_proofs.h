@@ -11,5 +11,3 @@ struct HXL3_linked_bodies;
 bool HXL3_are_proven_infeasible(const HXL3_linked_bodies& linked);
 // A minimal conflict set of these. The first constraints are left out first.
 std::vector<HXL3_v_node*> HXL3_find_proven_conflict(const HXL3_linked_bodies& linked);
-// One around a constraint, if lengths alone tell it. That is quick also among many.
-std::vector<HXL3_v_node*> HXL3_find_length_conflict(const HXL3_linked_bodies& linked, const HXL3_v_node& one);

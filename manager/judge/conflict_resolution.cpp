@@ -35,24 +35,6 @@ void put_in_order(HXL3_linked_nodes& component) {
   std::ranges::sort(component.nodes, {}, &HXL3_basic_g_node::number);
 }
 
-// All constraints between the same bodies, and the radii there: mostly these tell what is wrong.
-HXL3_linked_nodes find_between_same_bodies(HXL3_d_node& one) {
-  const HXL3_bodies_there joined = HXL3_free_bodies_at(one);
-  constraints found;
-  HXL3_for_each_in_body(*joined.front(), [&](const HXL3_g_node& own) {
-    HXL3_for_each_d_node_at(own, [&](HXL3_d_node& d) {
-      if (!d.between_known && HXL3_free_bodies_at(d) == joined) found.push_back(&d);
-    });
-  });
-  for (HXL3_g_node* body : joined)
-    HXL3_for_each_in_body(*body, [&found](const HXL3_g_node& own) {
-      for (const HXL3_hr_node& entry : own.radius_entries) found.push_back(&entry.r_node);
-    });
-  HXL3_linked_nodes all{{joined.begin(), joined.end()}, std::move(found)};
-  put_in_order(all);
-  return all;
-}
-
 bool is_direction(HXL3_v_node* v) { return v->as_d_node() && v->as_d_node()->is_purely_angular(); }
 
 // Constraints that are set aside count again while this exists.
@@ -213,18 +195,6 @@ void HXL3_contradictions::remove_set_aside(HXL3_linked_nodes& component) const {
 
 void HXL3_contradictions::prove_around(std::span<HXL3_d_node* const> mates) {
   HXL3_conflict_resolution resolution(*this);
-  const auto is_group = [](HXL3_v_node* v) { return HXL3_group_of(*v) != nullptr; };
-  for (HXL3_d_node* mate : mates) {
-    HXL3_linked_nodes beside = find_between_same_bodies(*mate);
-    remove_set_aside(beside);
-    resolution.resolve(beside, [&] {
-      if (is_set_aside(*mate)) return constraints();
-      constraints found = HXL3_find_proven_conflict(beside.as_bodies());
-      // Others of a group may be anywhere.
-      return std::ranges::any_of(found, is_group) ? constraints() : found;
-    });
-  }
-  if (std::ranges::all_of(mates, [this](HXL3_d_node* mate) { return is_set_aside(*mate); })) return;
   std::vector<HXL3_g_node*> ends;
   for (HXL3_d_node* mate : mates) std::ranges::copy(HXL3_free_bodies_at(*mate), std::back_inserter(ends));
   for (HXL3_linked_nodes& component : HXL3_find_connected_components(ends, {})) {
@@ -287,15 +257,10 @@ std::optional<HXL3_conflict> HXL3_contradictions::prove_again(const HXL3_conflic
   std::vector<HXL3_linked_nodes> around = HXL3_find_connected_components(HXL3_free_bodies_at(*d), {});
   if (around.size() != 1) return {};
   HXL3_linked_nodes& component = around.front();
-  put_in_order(component);
   remove_set_aside(component);
-  if (!contains(component.constraints, &culprit))
-    component.constraints.insert(component.constraints.begin(), &culprit);
-  HXL3_linked_nodes beside = find_between_same_bodies(*d);
-  std::erase_if(beside.constraints, [&](HXL3_v_node* v) { return !contains(component.constraints, v); });
-  constraints found = HXL3_find_proven_conflict(beside.as_bodies());
-  if (!contains(found, &culprit))
-    found = HXL3_prove_conflict(culprit, HXL3_find_block_around(culprit, component));
+  if (!contains(component.constraints, &culprit)) component.constraints.push_back(&culprit);
+  put_in_order(component);
+  constraints found = HXL3_prove_conflict(culprit, HXL3_find_block_around(culprit, component));
   if (!contains(found, &culprit)) return {};
   std::ranges::copy(known.set_aside, std::back_inserter(component.constraints));
   HXL3_conflict again(std::move(found), component);

@@ -4,8 +4,6 @@
 #include <functional>
 #include <iterator>
 #include <limits>
-#include <optional>
-#include <span>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -21,6 +19,7 @@
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/r_node.h"
 #include "place/constraint_sides.h"
 #include "place/joint_search.h"
 #include "place/turned_over.h"
@@ -29,98 +28,93 @@ namespace {
 
 using constraints = std::vector<HXL3_v_node*>;
 
-struct strategy {
-  const char* name;
-  constraints (*find)(HXL3_v_node& unmet, const HXL3_linked_nodes& block);  // empty: the next one is tried
+// An unmet constraint, and its block: a conflict with it is there.
+struct search {
+  HXL3_v_node& unmet;
+  const HXL3_linked_nodes& block;
 };
+using strategy = HXL3_strategy<const search, HXL3_minimal_conflict>;
 
 // --- Proofs: there is no solution, wherever the bodies go ---
 
-// Of many constraints, a conflict may lie on a cycle that isn't among the shortest.
-constraints prove_by_lengths(HXL3_v_node& unmet, const HXL3_linked_nodes& block) {
-  if (block.constraints.size() <= HXL3_most_examined) return {};
-  return HXL3_find_length_conflict(block.as_bodies(), unmet);
+HXL3_minimal_conflict proven(constraints conflict) { return {std::move(conflict), true}; }
+
+bool is_dimension(const search& s) { return s.unmet.as_d_node() != nullptr; }
+
+// With the radii of these bodies.
+HXL3_minimal_conflict prove_between_same_bodies(const search& s) {
+  const HXL3_bodies_there joined = HXL3_free_bodies_at(*s.unmet.as_d_node());
+  const auto is_between_same = [&joined](HXL3_v_node* v) {
+    if (HXL3_d_node* d = v->as_d_node()) return std::ranges::is_permutation(HXL3_free_bodies_at(*d), joined);
+    const HXL3_r_node* r = v->as_r_node();
+    return r && std::ranges::count(joined, HXL3_free_body_of(r->g_node())) > 0;
+  };
+  constraints all;
+  std::ranges::copy_if(s.block.constraints, std::back_inserter(all), is_between_same);
+  constraints found = HXL3_find_proven_conflict(s.block.with_only(std::move(all)).as_bodies());
+  return std::ranges::count(found, &s.unmet) > 0 ? proven(std::move(found)) : HXL3_minimal_conflict();
 }
 
-constraints prove_by_short_cycles(HXL3_v_node& unmet, const HXL3_linked_nodes& block) {
+HXL3_minimal_conflict prove_by_short_cycles(const search& s) {
   for (const bool through_known : {true, false}) {
-    const auto [longest_first, on_shortest] = HXL3_find_shortest_cycles(unmet, block, through_known);
+    const auto [longest_first, on_shortest] = HXL3_find_shortest_cycles(s.unmet, s.block, through_known);
     const std::size_t count = std::min(longest_first.size(), std::max(HXL3_most_examined, on_shortest));
-    const HXL3_linked_nodes nearby = block.with_only({longest_first.end() - count, longest_first.end()});
-    if (constraints found = HXL3_find_proven_conflict(nearby.as_bodies()); !found.empty()) return found;
-    if (count == block.constraints.size()) break;
+    const HXL3_linked_nodes nearby = s.block.with_only({longest_first.end() - count, longest_first.end()});
+    if (HXL3_minimal_conflict found = proven(HXL3_find_proven_conflict(nearby.as_bodies()))) return found;
+    if (count == s.block.constraints.size()) break;
   }
   return {};
-}
-
-std::optional<HXL3_joint_loop> find_joint_loop(HXL3_v_node& last, const HXL3_linked_nodes& block) {
-  const HXL3_d_node* const d = last.as_d_node();
-  const auto may_grow = [d](const HXL3_g_node* end) {
-    return end->geometry->has_radius() && !d->is_dimension(HXL3_CONCENTRIC);
-  };
-  if (!d || std::ranges::any_of(d->ends(), may_grow)) return {};  // that may close the loop as well
-  const double size = block.size();
-  std::vector<HXL3_joint_link> chain = HXL3_find_joint_chain(last, block, size);
-  if (chain.empty()) return {};
-  return std::optional<HXL3_joint_loop>(std::in_place, *last.as_d_node(), std::move(chain), size);
 }
 
 // The other constraints join its ends by a chain of joints, and that loop can't close.
-constraints prove_by_open_loop(HXL3_v_node& last, const HXL3_linked_nodes& block) {
-  std::optional<HXL3_joint_loop> loop = find_joint_loop(last, block);
-  if (!loop) return {};
-  constraints found = loop->others();
-  if (loop->closes(found)) return {};
+HXL3_minimal_conflict prove_by_open_loop(const search& s) {
+  HXL3_d_node& last = *s.unmet.as_d_node();
+  const auto may_grow = [&last](const HXL3_g_node* end) {
+    return end->geometry->has_radius() && !last.is_dimension(HXL3_CONCENTRIC);
+  };
+  if (std::ranges::any_of(last.ends(), may_grow)) return {};  // that may close the loop as well
+  const double size = s.block.size();
+  std::vector<HXL3_joint_link> chain = HXL3_find_joint_chain(last, s.block, size);
+  if (chain.empty()) return {};
+  HXL3_joint_loop loop(last, std::move(chain), size);
+  constraints found = loop.others();
+  if (loop.closes(found)) return {};
   HXL3_filter_by_deletion(
-      found, [&loop](const constraints& some) { return !loop->closes(some, HXL3_joint_loop::look::nearby); });
+      found, [&loop](const constraints& some) { return !loop.closes(some, HXL3_joint_loop::look::nearby); });
   found.insert(found.begin(), &last);
-  return found;
+  return proven(std::move(found));
 }
 
 constexpr strategy proofs[] = {
-    {"lengths of a cycle", prove_by_lengths},
-    {"short cycles", prove_by_short_cycles},
-    {"open loop of joints", prove_by_open_loop},
+    {"same two bodies", is_dimension, prove_between_same_bodies},
+    {"short cycles", HXL3_always, prove_by_short_cycles},
+    {"open loop of joints", is_dimension, prove_by_open_loop},
 };
-
-// --- A quick solution ---
-
-// Closes the loop of joints, and brings all other bodies along.
-bool close_loop(HXL3_v_node& last, const HXL3_linked_nodes& component) {
-  std::optional<HXL3_joint_loop> loop = find_joint_loop(last, component);
-  if (!loop) return false;
-  constraints own = loop->others();
-  if (!loop->closes(own)) return false;
-  own.push_back(&last);
-  const HXL3_linked_bodies all = component.as_bodies();
-  if (std::ranges::any_of(all.bodies, HXL3_has_fixed_member)) return false;
-  HXL3_trial closed(all);
-  loop->go_to_solution();
-  HXL3_let_blocks_follow(all, component.with_only(std::move(own)).as_bodies(), closed.before.places);
-  closed.before.sides.update();
-  return closed.keep(all.hold() && !HXL3_have_turned_over_for_value(all.constraints));
-}
 
 // --- Candidates: a few constraints that pull against each other ---
 
-constraints find_on_shortest_cycle(HXL3_v_node& unmet, const HXL3_linked_nodes& block) {
+HXL3_minimal_conflict find_on_shortest_cycle(const search& s) {
   for (const bool through_known : {true, false}) {
-    const auto [longest_first, on_shortest] = HXL3_find_shortest_cycles(unmet, block, through_known);
+    const auto [longest_first, on_shortest] = HXL3_find_shortest_cycles(s.unmet, s.block, through_known);
     const constraints cycle(longest_first.end() - on_shortest, longest_first.end());
-    if (2 * cycle.size() > block.constraints.size() || HXL3_have_solution_nearby(cycle, block)) continue;
-    constraints found = HXL3_find_opposed(block.with_only(block.with_dependences(cycle)));
+    if (2 * cycle.size() > s.block.constraints.size() || HXL3_have_solution_nearby(cycle, s.block)) continue;
+    constraints found = HXL3_find_opposed(s.block.with_only(s.block.with_dependences(cycle)));
     std::erase_if(found, [](HXL3_v_node* v) { return v->as_d_node() && v->as_d_node()->is_dependence(); });
-    if (!found.empty()) return found;
+    if (!found.empty()) return {found};
   }
   return {};
 }
 
-constraints find_in_block(HXL3_v_node&, const HXL3_linked_nodes& block) { return HXL3_find_opposed(block); }
+HXL3_minimal_conflict find_in_split_component(const search& s) {
+  return {HXL3_find_opposed_to_unmet(s.unmet, s.block)};
+}
+
+HXL3_minimal_conflict find_in_block(const search& s) { return {HXL3_find_opposed(s.block)}; }
 
 constexpr strategy candidates[] = {
-    {"shortest cycle", find_on_shortest_cycle},
-    {"split component", HXL3_find_opposed_to_unmet},
-    {"block", find_in_block},
+    {"shortest cycle", HXL3_always, find_on_shortest_cycle},
+    {"split component", HXL3_always, find_in_split_component},
+    {"block", HXL3_always, find_in_block},
 };
 
 // --- Whether a candidate is infeasible ---
@@ -248,21 +242,13 @@ class verification {
   const HXL3_kept_state& start_;
 };
 
-constraints find_first(std::span<const strategy> strategies, HXL3_v_node& unmet,
-                       const HXL3_linked_nodes& block) {
-  for (const strategy& each : strategies) {
-    constraints found = each.find(unmet, block);
-    if (found.empty()) continue;
-    HXL3_note_strategy(each.name, false);
-    return found;
-  }
-  return {};
-}
+constexpr auto are_infeasible = [](const HXL3_minimal_conflict&) { return false; };  // no solution to log
 
 }  // namespace
 
 constraints HXL3_prove_conflict(HXL3_v_node& unmet, const HXL3_linked_nodes& block) {
-  return find_first(proofs, unmet, block);
+  const search around{unmet, block};
+  return HXL3_run_strategies(proofs, around, are_infeasible).constraints;
 }
 
 HXL3_minimal_conflict HXL3_find_minimal_conflict(const HXL3_conflict_problem& problem) {
@@ -271,10 +257,10 @@ HXL3_minimal_conflict HXL3_find_minimal_conflict(const HXL3_conflict_problem& pr
   // Bodies can follow the block around the constraint, but numbers can't.
   const HXL3_linked_nodes block =
       all.variables.empty() ? HXL3_find_block_around(unmet, problem.component) : problem.component;
-  if (constraints found = HXL3_prove_conflict(unmet, block); !found.empty()) return {found, true};
-  if (close_loop(unmet, problem.component)) return {};
+  if (HXL3_minimal_conflict found = proven(HXL3_prove_conflict(unmet, block))) return found;
   const HXL3_kept_state start(all);
-  constraints found = find_first(candidates, unmet, block);
+  const search around{unmet, block};
+  constraints found = HXL3_run_strategies(candidates, around, are_infeasible).constraints;
   if (!std::ranges::all_of(block.constraints, &HXL3_v_node::is_satisfied)) {
     const constraints candidate = found.empty() ? constraints{&unmet} : found;
     found = verification(problem, block, start).run(candidate);

@@ -18,6 +18,8 @@ struct HXL3_conflict_problem {
 struct HXL3_minimal_conflict {
   std::vector<HXL3_v_node*> constraints;
   bool is_proven = false;
+
+  explicit operator bool() const { return !constraints.empty(); }
 };
 
 // The minimal conflict set around the unmet constraint. Empty where there is a solution: then the bodies are

@@ -5,14 +5,11 @@
 #include <functional>
 #include <limits>
 #include <memory_resource>
-#include <numeric>
 #include <queue>
 #include <tuple>
 #include <utility>
 
 #include "foundation/thresholds.h"
-#include "nodes/dimensions/d_node.h"
-#include "nodes/quantities/r_node.h"
 
 namespace {
 
@@ -21,9 +18,9 @@ using edges_by_node = std::vector<std::vector<const edge*>>;
 
 constexpr double infinite = std::numeric_limits<double>::infinity();
 
-edges_by_node sorted_by(std::size_t edge::*end, const HXL3_distance_graph& graph) {
+edges_by_node sort_by_start(const HXL3_distance_graph& graph) {
   edges_by_node sorted(graph.node_count);
-  for (const edge& each : graph.edges) sorted[each.*end].push_back(&each);
+  for (const edge& each : graph.edges) sorted[each.from].push_back(&each);
   return sorted;
 }
 
@@ -67,51 +64,6 @@ bool is_any_too_near(std::size_t start, const edges_by_node& edges_from, const k
   return false;
 }
 
-bool is_stated_by(const HXL3_v_node* v, const edge& each) {
-  const auto is_it = [v](const HXL3_v_node* other) { return other == v; };
-  return each.by && (each.by->by == v || std::ranges::any_of(each.by->radii, is_it) ||
-                     std::ranges::any_of(each.by->follows_from, is_it));
-}
-
-// Lengths of the shortest paths that begin with one of these edges, to each node. Backwards: of paths from
-// each node to the beginning of one of them.
-std::vector<double> find_path_lengths(const edges_by_node& edges_at, const std::vector<const edge*>& first,
-                                      bool backwards) {
-  std::vector shortest(edges_at.size(), infinite);
-  using reached = std::pair<double, std::size_t>;
-  std::priority_queue<reached, std::vector<reached>, std::greater<>> next;
-  const auto reach = [&](const edge& last, double length) {
-    const std::size_t there = backwards ? last.from : last.to;
-    if (length < shortest[there]) next.emplace(shortest[there] = length, there);
-  };
-  for (const edge* each : first) reach(*each, backwards ? 0.0 : each->most);
-  while (!next.empty()) {
-    const auto [length, here] = next.top();
-    next.pop();
-    if (length > shortest[here]) continue;
-    for (const edge* each : edges_at[here]) reach(*each, length + each->most);
-  }
-  return shortest;
-}
-
-// Of known distances for which a path through the constraint may be too short.
-std::vector<std::size_t> find_starts(const HXL3_v_node* through, const HXL3_distance_graph& graph,
-                                     const edges_by_node& edges_from) {
-  std::vector<const edge*> own;
-  for (const edge& each : graph.edges)
-    if (is_stated_by(through, each)) own.push_back(&each);
-  if (own.empty()) return {};
-  const std::vector<double> before = find_path_lengths(sorted_by(&edge::to, graph), own, true),
-                            behind = find_path_lengths(edges_from, own, false);
-  std::vector<std::size_t> starts;
-  for (const edge& each : graph.edges)
-    if (each.is_exact && (is_stated_by(through, each) || before[each.from] + behind[each.to] < each.least))
-      starts.push_back(each.from);
-  std::ranges::sort(starts);
-  starts.erase(std::ranges::unique(starts).begin(), starts.end());
-  return starts;
-}
-
 }  // namespace
 
 int HXL3_distance_graph::edge::cost() const {
@@ -122,26 +74,23 @@ int HXL3_distance_graph::edge::cost() const {
 }
 
 bool HXL3_distance_graph::is_consistent() const {
-  const edges_by_node edges_from = sorted_by(&edge::from, *this);
+  const edges_by_node edges_from = sort_by_start(*this);
   for (std::size_t start = 0; start < node_count; ++start)
     if (is_any_too_near(start, edges_from, known_distances(start, edges_from))) return false;
   return true;
 }
 
-std::vector<edge> HXL3_distance_graph::find_conflict(const HXL3_v_node* through) const {
+std::vector<edge> HXL3_distance_graph::find_conflict() const {
   struct step {
     std::size_t to;
     const edge* last;
     std::size_t before;
   };
   using reached = std::tuple<int, double, std::size_t>;  // the cost, the length, and the last step
-  const edges_by_node edges_from = sorted_by(&edge::from, *this);
+  const edges_by_node edges_from = sort_by_start(*this);
   std::vector<edge> found;
   std::pair best(std::numeric_limits<int>::max(), 0.0);
-  std::vector<std::size_t> starts(node_count);
-  std::iota(starts.begin(), starts.end(), 0);
-  if (through) starts = find_starts(through, *this, edges_from);
-  for (const std::size_t start : starts) {
+  for (std::size_t start = 0; start < node_count; ++start) {
     if (!found.empty() && node_count > HXL3_many) break;  // among many, the first one is enough
     const known_distances known(start, edges_from);
     if (!is_any_too_near(start, edges_from, known)) continue;

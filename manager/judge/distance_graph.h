@@ -5,8 +5,6 @@
 
 #include "preproc/feature_relations.h"
 
-class HXL3_v_node;
-
 // Distances between features, or angles between directions, in a directed graph. They are inconsistent where
 // a path through other nodes is shorter than a known distance: that violates the triangle inequality.
 struct HXL3_distance_graph {
@@ -23,7 +21,6 @@ struct HXL3_distance_graph {
   std::size_t node_count;
 
   bool is_consistent() const;
-  // The inconsistent cycle of the fewest constraints, and of these the one that is violated most. If one
-  // constraint is given, only cycles count that may lead through it.
-  std::vector<edge> find_conflict(const HXL3_v_node* through) const;
+  // The inconsistent cycle of the fewest constraints, and of these the one that is violated most.
+  std::vector<edge> find_conflict() const;
 };

@@ -324,18 +324,3 @@ void HXL3_joint_loop::take_step(const column& residuals, double damping) {
     each.motion = HXL3_go_along(step, centre_, size_) * each.motion;
   }
 }
-
-void HXL3_joint_loop::go_to_solution() const {
-  std::vector<HXL3_transform_3d> ways{{}};
-  HXL3_transform_3d back;
-  for (std::size_t i = 0; i < chain_.size(); ++i) {
-    ways.push_back(ways.back() * joints_[i].motion);
-    if (!chain_[i].to) back = ways.back().inverse();
-  }
-  std::vector<HXL3_g_node*> bodies{chain_.front().from};
-  for (const HXL3_joint_link& each : chain_) bodies.push_back(each.to);
-  for (std::size_t i = 0; i < bodies.size(); ++i)
-    if (bodies[i]) bodies[i]->geometry->apply_current(back * ways[i]);
-  std::erase(bodies, nullptr);
-  HXL3_let_members_follow(bodies);
-}

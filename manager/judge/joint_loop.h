@@ -21,8 +21,6 @@ class HXL3_joint_loop {
   enum class look { nearby, anywhere };  // anywhere: also with joints flipped
   // Whether there is a solution while these constraints of the chain hold. True also in doubt.
   bool closes(const std::vector<HXL3_v_node*>& others, look how_far = look::anywhere);
-  // Takes the bodies of the chain to the solution. Known geometry stays.
-  void go_to_solution() const;
   std::vector<HXL3_v_node*> others() const;  // of the chain
 
  private:
