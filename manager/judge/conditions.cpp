@@ -47,7 +47,7 @@ class frame {
 class stated_conditions {
  public:
   explicit stated_conditions(std::size_t constraints) {
-    constexpr std::size_t mostly = 30;  // of each
+    constexpr std::size_t mostly = 30;  // numbers for each constraint; only memory to reserve
     all_.reserve(mostly * constraints);
   }
   void add(const HXL3_d_node& d, const HXL3_dimension_data& data) {

@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <functional>
 #include <iterator>
-#include <unordered_set>
 #include <utility>
 
 #include "decompose/linked_blocks.h"
@@ -16,7 +15,6 @@
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
-#include "nodes/each_node.h"
 #include "nodes/quantities/r_node.h"
 #include "preproc/preproc.h"
 

@@ -135,7 +135,10 @@ class verification {
   // What descents find infeasible is reduced, and then confirmed by a thorough search. Where that would take
   // too long, the candidate counts as it is. Empty where all hold.
   constraints run(constraints candidate) const {
-    constexpr std::size_t most_of_many = 16, most_reduced = 40, a_few_more = 5;
+    constexpr std::size_t most_of_many = 16;  // constraints of a block that is worth a search all the same
+    // A row of rectangles needs the reduction. A mast of more bars, held by a cable, is reported as a whole.
+    constexpr std::size_t most_reduced = 40;
+    constexpr std::size_t a_few_more = 5;  // constraints that are added one by one in the thorough search
     if (problem_.is_one_of_many && all_.size() > most_of_many) return candidate;
     constraints grown = candidate;
     if (solve_or_grow(grown, HXL3_effort::descent, HXL3_most_examined)) return {};

@@ -1,7 +1,6 @@
 #include "judge/feasibility.h"
 
 #include <algorithm>
-#include <functional>
 #include <iterator>
 #include <unordered_set>
 #include <utility>

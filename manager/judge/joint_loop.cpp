@@ -140,10 +140,12 @@ std::vector<HXL3_v_node*> HXL3_joint_loop::others() const {
   return all;
 }
 
-// Where joints only slide, other proofs tell it. Else the numbers of starts were chosen by trying: with
-// fewer, solutions are missed that a search for all bodies finds.
+// Where joints only slide, other proofs tell it. With fewer starts, solutions are missed that a search for
+// all bodies finds.
 bool HXL3_joint_loop::closes(const std::vector<HXL3_v_node*>& others, look how_far) {
-  constexpr int beside = 3, plain = 6, with_flips = 46;
+  constexpr int beside = 3;  // up to this start near the drawing: there a straight chain of bars buckles
+  constexpr int plain = 6;   // up to this start without flips: with 3, the conflict of a robot arm is missed
+  constexpr int with_flips = 46;  // 40 more, for the 32 combinations of five plates that may lie upside down
   joints_.clear();
   std::vector<joint> translations;
   std::vector<std::vector<HXL3_d_node*>> held_by;
@@ -168,7 +170,7 @@ bool HXL3_joint_loop::closes(const std::vector<HXL3_v_node*>& others, look how_f
   // Where all joints may flip, each one doubles the number of configurations.
   const int further = closing_.has_value() ? 0 : std::clamp(static_cast<int>(chain_.size()) - 3, 0, 2);
   const int starts = how_far == look::nearby ? plain : with_flips << further;
-  constexpr double a_little = 0.1, half_a_turn = 3.0;
+  constexpr double a_little = 0.1, half_a_turn = 3.0;  // in radians, or in sizes of the model
   for (int start = 1; start < starts; ++start) {
     restart_randomly(held_by, start < beside ? a_little : half_a_turn, start - plain, starts - plain);
     if (converges(false, start >= beside && how_far == look::nearby)) return true;
@@ -208,8 +210,10 @@ HXL3_transform_3d HXL3_joint_loop::motion_of_end() const {
 
 // Levenberg's method (1944). True also where it can't tell.
 bool HXL3_joint_loop::converges(bool is_as_drawn, bool keeps_sides) {
-  constexpr int most_in_vain = 8;
-  constexpr double least_gain = 0.05, first_damping = 1e-3, by = 8.0;
+  constexpr int most_in_vain = 8;  // steps that are repeated with more damping
+  // Of the squared residual, in a step. With half of it, a straight chain doesn't buckle in time.
+  constexpr double least_gain = 0.05;
+  constexpr double first_damping = 1e-3, by = 8.0;  // usual values: no model is known that depends on them
   const HXL3_trial only_a_look(end_);
   HXL3_g_node& body = *end_.bodies.front();
   const HXL3_transform_3d first = motion_of_end();

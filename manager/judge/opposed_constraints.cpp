@@ -110,7 +110,7 @@ std::vector<HXL3_v_node*> opposed_constraints::find_opposed() {
 
 // Elsewhere no value fits by chance, nor is it an extreme one, where its gradient vanishes.
 void opposed_constraints::perturb() {
-  constexpr double beside = 0.1;
+  constexpr double beside = 0.1;  // sizes of the model: a hundredth does as well
   HXL3_random random;
   std::vector<double> step(system_.unknown_count());
   for (double& column : step) column = beside * system_.size() * (2.0 * random.uniform() - 1.0);
@@ -121,8 +121,10 @@ void opposed_constraints::perturb() {
 // Newton's method for all constraints without a value, such as directions. Lengths and angles come as they
 // may. False when there is no solution.
 bool opposed_constraints::solve_without_values() {
-  constexpr double damping = 1e-10, far = 1e-5;
-  constexpr int most_columns = 200, most_steps = 20;
+  constexpr double damping = 1e-10;
+  constexpr double far = 1e-5;       // sizes of the model, after the last step: then there is no solution
+  constexpr int most_columns = 200;  // unknowns: for more, Newton's method isn't tried
+  constexpr int most_steps = 20;
   perturb();
   std::vector<double> step(system_.unknown_count());
   double error = 0.0;

@@ -321,6 +321,20 @@ TEST(conflict_proofs, name_what_the_same_faces_are_asked_for) {
   }
 }
 
+// A corner of a hinged block can't be so far away. Another block would keep it from there as well.
+TEST(conflict_proofs, name_what_is_asked_of_the_same_two_bodies) {
+  scene s;
+  s.app.fixed(s.ground.body);
+  const std::vector<HXL3_v_node*> hinged{s.app.node(s.app.coincident(s.a.axis, s.ground.axis)),
+                                         s.app.node(s.app.coincident(s.a.top, s.ground.top)),
+                                         s.app.node(s.app.distance(s.a.corner, s.ground.corner, 6))};
+  HXL3_linked_nodes linked{{s.app.node(s.a.body), s.app.node(s.b.body)}, hinged};
+  linked.constraints.push_back(s.app.node(s.app.distance(s.b.corner, s.ground.corner, 1)));
+  linked.constraints.push_back(s.app.node(s.app.coincident(s.b.corner, s.a.corner)));
+  std::vector<HXL3_v_node*> found = HXL3_prove_conflict(*hinged.back(), linked);
+  EXPECT_TRUE(std::ranges::is_permutation(found, hinged));
+}
+
 // Two blocks stand on the ground, one on the other, and the upper one is to lie elsewhere.
 TEST(conflict_proofs, name_only_the_joints_that_block_it) {
   application app;
