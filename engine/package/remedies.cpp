@@ -212,6 +212,7 @@ void eng_s::annule_all_rigid_dimensions() {
 }
 
 int eng_s::reinjection() {
+  if (is_sequential() != 0) return 0;  // its constraints are active only during their steps
   std::vector<eng_d*> released = dimensions_of(this);
   std::erase_if(released, [](eng_d* each) { return !each->as_constraint->is_released; });
   restore_released(this);

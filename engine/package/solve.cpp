@@ -192,6 +192,11 @@ bool solve_sequentially(eng_s* package) {
     }
     end_step();
   }
+  // Each step has replaced the conflicts of the one before. While a constraint of any step is unsatisfied,
+  // the package isn't up to date.
+  conflict_list& conflicts = package->as_package->conflicts;
+  for (eng_d* each : unsatisfied_dimensions(package))
+    if (!is_in_conflict(conflicts, each)) conflicts.push_back({each, ZYR_NOT_CONSISTENT});
   return stops;
 }
 

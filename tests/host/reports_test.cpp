@@ -99,10 +99,12 @@ TEST(reports, of_a_step_do_not_include_later_steps) {
   cad.distance(floor, lamp, 5);
   cad.distance(floor, lamp, 7);
   constraint* const last = cad.distance(lamp, fly, 2);
-  cad.solve();
-  EXPECT_FALSE(cad.reported.empty());
-  EXPECT_EQ(std::ranges::count(cad.reported, last), 0);
-  EXPECT_LT(last->error(), 1e-6);
+  for (const char* solve : {"first", "second"}) {
+    cad.solve();
+    EXPECT_FALSE(cad.reported.empty()) << solve;
+    EXPECT_EQ(std::ranges::count(cad.reported, last), 0) << solve;
+    EXPECT_LT(last->error(), 1e-6) << solve;
+  }
 }
 
 TEST(exceptions_of_the_host, leave_no_constraint_released) {
