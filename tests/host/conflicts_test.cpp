@@ -323,4 +323,19 @@ TEST(conflicts, are_resolved_step_by_step) {
   EXPECT_EQ(assembly.reinjection(), 0);
 }
 
+TEST(distances, that_were_converted_take_a_new_value) {
+  host cad;
+  object *const floor = cad.plane(cad.body(), {}, {0, 0, 1}), *const lamp = cad.point(cad.body(), {0, 0, 5});
+  cad.fix(floor->owner);
+  constraint* const height = cad.distance(lamp, floor, 5);
+  height->side = ZYR_IN_FRONT;
+  cad.solve();
+  int gives_up, n = 0;
+  ZYR_dim_status* statuses = nullptr;
+  eng_c** constraints = nullptr;
+  EXPECT_EQ(cad.assembly()->package()->modification(gives_up, n, statuses, constraints), 1);
+  height->dimension->value(height->value = 7);
+  EXPECT_TRUE(cad.solve());
+}
+
 }  // namespace
