@@ -87,9 +87,10 @@ extracone::extracone(eng_cn* source, double* tangent, double* meridian, double* 
 }
 
 extracone::~extracone() {
-  // Delete the constraints to the source and the stand-ins for other constraints.
-  for (eng_n* part : elements_of(this))
-    delete_where(part->as_element->constraints,
+  // Delete the constraints to the source and the stand-ins for other constraints. A distance that was
+  // converted to a coincidence deletes its plane, which comes after the other parts.
+  for (std::size_t i = 0; i < elements_of(this).size(); ++i)
+    delete_where(elements_of(this)[i]->as_element->constraints,
                  [](eng_c* each) { return each->de_type_extradimcone() != 0; });
   if (source_ == nullptr) return;
   for (eng_n* each : source_elements_) delete each;

@@ -406,20 +406,23 @@ TEST(cones, use_a_priority_that_is_set_later) {
   EXPECT_LT(touch->error(), 1e-6);
 }
 
-// The ends, the constraint and the copy that the engine has created may be deleted in any order.
+// The ends, the constraint and the copy that the engine has created may be deleted in any order, also while
+// the constraint is converted to a coincidence.
 TEST(cones, may_be_deleted_in_any_order) {
-  for (int order = 0; order < 24; ++order) {
+  for (int order = 0; order < 48; ++order) {
     host cad;
-    object *ground = cad.body(), *body = cad.body();
-    object* cone = cad.cone(ground, {0, 0, 0}, {0, 0, 1}, pi / 6);
-    object* plane = cad.plane(body, {4, 0, 1}, {1, 0.2, 0});
-    constraint* touch = cad.join(ZYR_TANGENCY, cone, plane);
+    object* const cone = cad.cone(cad.body(), {0, 0, 0}, {0, 0, 1}, pi / 6);
+    object* const ball = cad.sphere(cad.body(), {0, 0, 3}, 2);
+    constraint* const touch = cad.join(ZYR_TANGENCY, cone, ball);
     EXPECT_TRUE(cad.solve());
+    if (order >= 24) {
+      EXPECT_EQ(cad.assembly()->package()->eventually_convert_distances(), 1);
+    }
     std::vector<int> steps = {0, 1, 2, 3};
     for (int i = 0; i < order; ++i) std::ranges::next_permutation(steps);
     for (const int step : steps) {
       if (step == 0) cone->element.reset();
-      if (step == 1) plane->element.reset();
+      if (step == 1) ball->element.reset();
       if (step == 2) touch->dimension.reset();
       if (step == 3) touch->copies[0].reset();
     }
