@@ -176,15 +176,11 @@ double value_for_solver(eng_d& dimension) {
 
 double eng_d::value() { return as_dimension->value; }
 void eng_d::value(double value) {
-  // A distance that eng_s::modification() has converted to a coincidence has its value in a plane.
-  const auto converted =
-      std::ranges::find_if(as_dimension->stand_ins, [](eng_d* each) { return each->de_type_extra1() != 0; });
-  if (converted != as_dimension->stand_ins.end() && (*converted)->inpaq() != nullptr)
-    (*converted)->inpaq()->eventually_reset_distances();
   if (value != as_dimension->value) record_change(this);
   as_dimension->value = value;
   as_dimension->is_specified = true;
-  for (eng_d* stand_in : as_dimension->stand_ins) stand_in->value(value);
+  for (eng_d* stand_in : as_dimension->stand_ins)
+    if (stand_in->de_type_extra1() == 0) stand_in->value(value);
   eng_s* const package = inpaq();
   if (package != nullptr && package->as_package->is_up_to_date && !is_satisfied(this))
     package->setuptodate(0);

@@ -40,6 +40,7 @@ bool has_clash(eng_s* package, const std::vector<eng_n*>& moved, const char* tex
   trace(text);
   std::vector<void*> moved_objects = objects_of(moved);
   std::vector<void*> all = objects_of(elements_of(package));
+  const scoped_value is_busy(package->as_package->is_busy, true);
   return host::clash(moved_objects, all, false);
 }
 

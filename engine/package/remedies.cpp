@@ -213,6 +213,7 @@ void eng_s::annule_all_rigid_dimensions() {
 
 int eng_s::reinjection() {
   if (is_sequential() != 0) return 0;  // its constraints are active only during their steps
+  throw_if_busy(this);
   std::vector<eng_d*> released = dimensions_of(this);
   std::erase_if(released, [](eng_d* each) { return !each->as_constraint->is_released; });
   restore_released(this);
@@ -221,6 +222,7 @@ int eng_s::reinjection() {
 }
 
 void eng_s::annuler() {
+  throw_if_busy(this);
   for (eng_c* each : as_package->constraints)
     if (each->as_constraint->is_released) each->unset_ignored();
   restore_released(this);
@@ -230,6 +232,7 @@ void eng_s::annuler() {
 
 void eng_s::remise_a_jour(int end_of_drag) {
   if (end_of_drag == 0) return annuler();
+  throw_if_busy(this);
   annule_all_rigid_dimensions();
   eventually_reset_distances();
   as_package->n_drag_steps = 0;

@@ -284,6 +284,8 @@ bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves) {
   std::vector<visit> packages;  // each lies in the one before it
   const auto begin = [&packages](eng_s* each) {
     throw_if_being_solved(each);
+    // The planes of converted distances aren't elements of the host, and may be deleted during the solve.
+    if (each->as_package->n_drag_steps == 0) each->eventually_reset_distances();
     packages.push_back({each, elements_of(each)});
   };
   for (begin(package); !packages.empty();) {
