@@ -149,19 +149,19 @@ bool HXL3_joint_loop::closes(const std::vector<HXL3_v_node*>& others, look how_f
   joints_.clear();
   std::vector<joint> translations;
   std::vector<std::vector<HXL3_d_node*>> held_by;
-  bool do_rotate = false;
+  bool is_open = false, do_rotate = false;
   for (const HXL3_joint_link& each : chain_) {
     std::vector<HXL3_d_node*>& own = held_by.emplace_back();
     std::ranges::copy_if(each.constraints, std::back_inserter(own), [&others](const HXL3_d_node* d) {
       return std::ranges::find(others, d) != others.end();
     });
     const HXL3_motion_space space = *each.find_motions(own, centre_, size_);
-    if (space.freedoms() == 6) return true;
+    is_open |= space.freedoms() == 6;
     do_rotate |= space.translations().freedoms() < space.freedoms();
     joints_.push_back({space.basis(), {}});
     translations.push_back({space.translations().basis(), {}});
   }
-  if (how_far != look::nearby && !do_rotate) return true;
+  if (is_open || (how_far != look::nearby && !do_rotate)) return true;
   // Translations alone lead straight to a solution far away, where rotations would lead astray.
   joints_.swap(translations);
   if (converges(true)) return true;
