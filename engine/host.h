@@ -701,7 +701,7 @@ class HXL3_API eng_s : public eng_n {
   // `give_up` is 1.
   int modification(int& give_up, int& n, ZYR_dim_status*& statuses, eng_c**& constraints);
   int reinjection();  // solves again with the released constraints; 1 when one is satisfied now
-  void annuler();     // undoes all changes of modification()
+  void annuler();     // undoes all changes of modification(); solve() undoes the conversions
   void annule_all_rigid_dimensions();  // undoes only the rigid values
 
   // The remaining degrees of freedom of a package below; unknown when no constraint ends on it. A rotation is
@@ -766,6 +766,9 @@ class HXL3_API eng_s : public eng_n {
 
   virtual eng_s* lecture_des_feuilles();  // a new package of all leaf elements below
   virtual void defcriteria(int mode, int n, criteria** records);
+  // In a sequential package, each element is placed against the elements of earlier steps, which stay.
+  // solve() solves only the packages below its first element: the host solves the others itself. An element
+  // that is added later needs a step too: see set_order().
   virtual int is_sequential();             // number of steps; 0 when all elements are solved simultaneously
   virtual void set_sequential(int steps);  // 0: each element becomes a step, in the order of the table
   virtual int de_type_extra1();

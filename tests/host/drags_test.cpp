@@ -384,8 +384,11 @@ TEST(drag, stops_before_a_clash) {
   sliding_box cad;
   corner = cad.corner;
   setTOPO(1);
-  EngineBasicClash(
-      [](int, void**, int, void**, int at_start) { return int{at_start == 0 && corner->at.x > 3.25}; });
+  EngineBasicClash([](int, void**, int, void**, int at_start) {
+    if (at_start != 0) return 0;
+    EXPECT_THROW(getPAQUET_A_DRAGGER()->remise_a_jour(1), ZYRInputError);
+    return int{corner->at.x > 3.25};
+  });
   for (int i = 0; i < 5; ++i) cad.drag({cad.box}, motion::translation({0.1, 0, 0}));
   EXPECT_NEAR(cad.distance_from({3.2, 4, 2}), 0, 1e-5);
   cad.drag({cad.box}, motion::translation({0, 0.1, 0}));
