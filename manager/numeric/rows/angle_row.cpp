@@ -4,6 +4,7 @@
 #include <numbers>
 
 #include "foundation/parameter.h"
+#include "foundation/thresholds.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "numeric/rows/dimension_row.h"
@@ -100,6 +101,16 @@ bool HXL3_planar_angle_row::evaluate(HXL3_equation* equations) const {
   const double size = sine * sine + cosine * cosine;
   if (size < HXL3_singular * HXL3_singular) return false;  // one of them is the axis
 
+  const double target = target_.value() + offset_;
+  equations[0].change(target_, -1.0);
+  const double whole_sine = std::copysign(length(normal), sine);
+  if (equation_count() == 1 && !HXL3_is_zero_angle(std::sin(target)) &&
+      std::abs(whole_sine) > HXL3_negligible) {
+    // Ends that lean against the axis are measured like any others. Only the sense is that of the axis.
+    equations[0].residual = std::remainder(std::atan2(whole_sine, cosine) - target, 2.0 * pi);
+    equations[0].turn_apart(first_, second_, normal / whole_sine);
+    return true;
+  }
   const auto turn = [&](const HXL3_row_end& end, const HXL3_dir_3d& d, const HXL3_vec_3d& sine_change,
                         const HXL3_vec_3d& cosine_change) {
     equations[0].turn(end, cross(d, cosine * sine_change - sine * cosine_change) / size);
@@ -107,8 +118,7 @@ bool HXL3_planar_angle_row::evaluate(HXL3_equation* equations) const {
   turn(first_, from, cross(to, axis), to);
   turn(second_, to, cross(axis, from), from);
   turn(axis_, axis, normal, {});
-  equations[0].residual = std::remainder(std::atan2(sine, cosine) - target_.value() - offset_, 2.0 * pi);
-  equations[0].change(target_, -1.0);
+  equations[0].residual = std::remainder(std::atan2(sine, cosine) - target, 2.0 * pi);
   if (equation_count() == 1) return true;
   const auto lie_across = [&](HXL3_equation& equation, const HXL3_row_end& end) {
     equation.residual = dot(end->direction, axis);
