@@ -90,11 +90,11 @@ class shift_search {
     return height_over_plane{plane, other, dot(between, plane->geometry->direction()), *target};
   }
   // The constraint holds, or is a height that is nearly right while the other side of the plane is much
-  // farther.
+  // farther. To touch each other, round bodies needn't cross a plane.
   static bool is_on_its_side(const HXL3_d_node& d) {
     if (d.is_satisfied()) return true;
     const std::optional<height_over_plane> drawn = height_of(d);
-    if (!drawn) return false;
+    if (!drawn) return d.is_dimension(HXL3_TANGENT);
     const double target = d.side_of_other_end(*drawn->plane) * drawn->target;
     return std::abs(drawn->now - target) < HXL3_small_fraction * std::abs(drawn->now + target);
   }
