@@ -20,7 +20,7 @@
 
 namespace {
 
-// A few mates mostly leave two sides each, of which the nearest solutions come first.
+// A few constraints mostly allow two sides each. The nearest solutions are tried first.
 constexpr std::size_t most_solutions = 64;
 constexpr int most_choices = 200, most_descents = 4;
 
@@ -31,8 +31,8 @@ vector sum(vector a, double factor, const vector& b) {
   return a;
 }
 
-// Each mate with a plane is a linear equation for the shifts: a height over the plane, on either side. A
-// depth-first search chooses the sides.
+// Each constraint with a plane is a linear equation for the translations: a height over the plane, on either
+// side. A depth-first search chooses the sides.
 class shift_search {
  public:
   shift_search(const HXL3_linked_bodies& linked, double farthest)
@@ -99,7 +99,8 @@ class shift_search {
     return std::abs(drawn->now - target) < HXL3_small_fraction * std::abs(drawn->now + target);
   }
 
-  // False where shifts can't satisfy the constraint. Those that are no heights are only checked in the end.
+  // Returns false if translations can't satisfy the constraint. Constraints that aren't heights are only
+  // checked at the end.
   bool read(HXL3_d_node& d) {
     if (d.is_purely_angular()) return d.is_satisfied();
     const std::optional<height_over_plane> found = height_of(d);
@@ -146,8 +147,8 @@ class shift_search {
     gradient[0] += by_shift.x, gradient[1] += by_shift.y, gradient[2] += by_shift.z;
   }
 
-  // By Gram and Schmidt. A dependent height comes right after those that determine it, and a height with one
-  // side before those with two.
+  // The Gram-Schmidt process. A dependent height comes right after the heights that determine it, and a
+  // height with one side comes before all heights with two.
   void orthogonalise() {
     const auto is_dependent = [](const height& each) {
       return dot(each.orthogonal, each.orthogonal) < HXL3_relative_rounding;
@@ -208,7 +209,7 @@ class shift_search {
     return longest;
   }
 
-  // Without turning. Closed forms are faster for a single body.
+  // By translations alone. Closed forms are faster for a single body.
   bool descend() { return linked_.bodies.size() == 1 ? place_alone() : descend_together(); }
   bool place_alone() {
     HXL3_g_node& body = *linked_.bodies.front();

@@ -106,7 +106,8 @@ bool HXL3_planar_angle_row::evaluate(HXL3_equation* equations) const {
   const double whole_sine = std::copysign(length(normal), sine);
   if (equation_count() == 1 && !HXL3_is_zero_angle(std::sin(target)) &&
       std::abs(whole_sine) > HXL3_negligible) {
-    // Ends that lean against the axis are measured like any others. Only the sense is that of the axis.
+    // If the ends aren't perpendicular to the axis, the angle between them counts, as in
+    // HXL3_d_node::measure. The axis only determines its sign.
     equations[0].residual = std::remainder(std::atan2(whole_sine, cosine) - target, 2.0 * pi);
     equations[0].turn_apart(first_, second_, normal / whole_sine);
     return true;

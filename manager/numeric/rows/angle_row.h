@@ -2,8 +2,8 @@
 
 #include "numeric/rows/matrix_row.h"
 
-// Whether a dimension holds the directions of its ends opposite: as the application says, or else as they
-// are.
+// Whether a dimension requires opposite directions of its ends: as the application specifies, otherwise as
+// they are.
 bool HXL3_shall_be_opposite(const HXL3_d_node& d);
 bool HXL3_shall_be_opposite(const HXL3_d_node& d, const HXL3_dir_3d& now1, const HXL3_dir_3d& now2);
 
@@ -33,8 +33,9 @@ class HXL3_parallel_row final : public HXL3_pair_row {
   const bool is_opposite_;
 };
 
-// Two parallel axes at a distance, or of tangent surfaces, that no constraint holds parallel. If one only
-// turned towards the other they would meet: so that is ruled out.
+// Two parallel axes at a distance, or of tangent surfaces, that no constraint holds parallel. The distance is
+// satisfied as long as they are parallel, but not after a rotation that makes them intersect. This equation
+// excludes that rotation.
 class HXL3_side_by_side_row final : public HXL3_pair_row {
  public:
   static bool states(const HXL3_d_node& d);
@@ -46,8 +47,8 @@ class HXL3_side_by_side_row final : public HXL3_pair_row {
   const bool is_opposite_;
 };
 
-// A signed angle about an axis: that of the dimension, or parallel geometry of the subdiagram, which may have
-// the opposite sense. The row may also say that both ends are perpendicular to the axis.
+// A signed angle about an axis: the axis of the dimension, or parallel geometry of the subdiagram, which may
+// have the opposite sense. With `lie_across`, both ends also have to be perpendicular to the axis.
 class HXL3_planar_angle_row final : public HXL3_pair_row {
  public:
   HXL3_planar_angle_row(HXL3_subdiagram& system, HXL3_d_node& d, HXL3_g_node& axis, bool lie_across);

@@ -5,8 +5,8 @@
 // Distances and coincidence of centres, axes and planes. (With help points on curves, circles or surfaces:
 // curve_rows.h and surface_row.h.)
 
-// Whether both axes are held parallel, by this constraint or by another one between them. Else they would
-// have their distance where they cross, which may be far off.
+// Whether both axes are held parallel, by this constraint or by another one between them. Otherwise their
+// distance is measured where they cross, which may be far off.
 bool HXL3_are_held_parallel(const HXL3_d_node& d);
 
 // A distance. Its derivatives are a unit force along the direction of measuring, at the points between which

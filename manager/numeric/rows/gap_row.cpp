@@ -116,8 +116,8 @@ HXL3_closest_pair HXL3_gap_row::find_places() const {
   return found;
 }
 
-// Followed from the last ones, until another wall or a corner is nearer: then these are followed. Of two
-// walls that are equally near, the one that was run into last counts.
+// The closest points are tracked from the last state until another wall or a corner is nearer, which is
+// tracked from then on. If two walls are equally near, the one that was met last counts.
 HXL3_closest_pair HXL3_gap_row::next_places() const {
   HXL3_closest_pair nowhere;
   nowhere.distance = std::numeric_limits<double>::quiet_NaN();
@@ -132,8 +132,8 @@ HXL3_closest_pair HXL3_gap_row::next_places() const {
   return nearest;
 }
 
-// Two parallel lines are equally near everywhere. There neither may turn the other, so the force acts at
-// their middle.
+// Two parallel lines are equally near everywhere. The force acts at their middle, so that neither line
+// rotates the other.
 HXL3_vec_3d HXL3_gap_row::beside_its_middle(int end, const HXL3_vec_3d& place,
                                             const HXL3_geometry_eval_cache& geometry) const {
   const HXL3_moving_shape &own = pair_.shape_of(end), &other = pair_.shape_of(1 - end);

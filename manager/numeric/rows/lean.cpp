@@ -6,7 +6,7 @@ HXL3_lean::HXL3_lean(const HXL3_dir_3d& direction, const HXL3_dir_3d& axis)
     : direction_(direction), axis_(axis), leaning_(direction) {
   double cosine = dot(direction, axis), sine = length(cross(axis, direction));
   if (cosine < 0.0 && sine < 1e-8) {
-    // The opposite direction leans in no certain way. This one is the same for all perpendiculars.
+    // The opposite direction has no unique tangent vector. This one is the same for all perpendiculars.
     sine = 1e-8;
     leaning_ = -axis + sine * any_perpendicular(axis);
   }

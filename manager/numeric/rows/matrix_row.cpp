@@ -17,7 +17,7 @@ HXL3_matrix_row::HXL3_matrix_row(HXL3_subdiagram& system, int equation_count)
 HXL3_pair_row::HXL3_pair_row(HXL3_subdiagram& system, HXL3_d_node& d, int equation_count)
     : HXL3_matrix_row(system, d, equation_count), first_(end(*d.g_node_1())), second_(end(*d.g_node_2())) {}
 
-// --- What an equation is made of ---
+// --- Ends and values of an equation ---
 
 HXL3_row_end HXL3_matrix_row::end(HXL3_g_node& g_node, std::optional<double> bent_near) {
   const HXL3_subdiagram_geometry_entry& entry = system_.entry(g_node);

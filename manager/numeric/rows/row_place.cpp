@@ -27,7 +27,7 @@ HXL3_row_place HXL3_matrix_row::place(HXL3_d_node& d, HXL3_g_node& g_node) {
   return {at, g_node.type == HXL3_g_node_type::sweep_surface ? extent::sweep : extent::curve, numbers};
 }
 
-// --- Now ---
+// --- Present state ---
 
 namespace {
 
@@ -98,7 +98,7 @@ void HXL3_located_place::find_normal() {
   tangents[0] = cross(tangents[1], normal);
 }
 
-// --- What an equation feels ---
+// --- Derivatives of an equation ---
 
 void HXL3_located_place::change(HXL3_equation& equation, const vector& v, const HXL3_vec_3d& by) const {
   for (int i = 0; i < 3; ++i) equation.change(place_.numbers[i], dot(by, v.by_number[i]));

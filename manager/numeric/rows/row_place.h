@@ -61,8 +61,8 @@ class HXL3_located_place {
   bool is_defined_ = true;
 };
 
-// At the end of a curve or surface, a help point stays there if the gap pulls it beyond. Then the equation of
-// that parameter says only that, and the parameter is held. False elsewhere.
+// At the end of a curve or surface, a help point stays there if the gap pulls it beyond. Then this becomes
+// the only equation for the parameter, the parameter is held, and the function returns true.
 bool HXL3_state_edge(HXL3_equation& equation, const HXL3_row_place& place, HXL3_located_place& now,
                      int parameter, double pull);
 

@@ -19,8 +19,8 @@ HXL3_vec_3d mirror(const HXL3_vec_3d& v, const HXL3_dir_3d& normal) {
 
 }  // namespace
 
-// As the application says, or else as they were drawn. A plane that is free will come between two circles, so
-// their centres give its normal.
+// As the application specifies, otherwise as drawn. A free plane will come to lie between two circles, so its
+// normal is taken from their centres.
 bool HXL3_symmetry_row::shall_be_opposite(const HXL3_d_node& symmetry) {
   const HXL3_geometry &first = *symmetry.g_node_1()->geometry, &second = *symmetry.g_node_2()->geometry;
   // A cone opens in one direction only.
