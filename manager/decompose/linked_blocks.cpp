@@ -1,6 +1,7 @@
 #include "decompose/linked_blocks.h"
 
 #include <algorithm>
+#include <span>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -11,6 +12,7 @@
 #include "linked/kept_places.h"
 #include "linked/linked_bodies.h"
 #include "linked/linked_nodes.h"
+#include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 
 namespace {
@@ -120,8 +122,18 @@ void return_most(const HXL3_linked_bodies& linked) {
       motions.emplace_back(motion, 1);
   }
   const auto most = std::ranges::max_element(motions, {}, &std::pair<HXL3_transform_3d, int>::second);
-  if (most->second <= std::max(1, motions.front().second)) return;
-  HXL3_move_rigidly(linked.bodies, most->first.inverse());
+  if (most->second > std::max(1, motions.front().second))
+    return HXL3_move_rigidly(linked.bodies, most->first.inverse());
+  // If a cut body had to rotate, the blocks that follow it have moved far.
+  const double size = linked.size();
+  for (const HXL3_g_node* body : std::span(linked.bodies).first(std::min(linked.bodies.size(), HXL3_few)))
+    HXL3_find_nearer(
+        linked, size,
+        [&] {
+          HXL3_move_rigidly(linked.bodies, body->geometry->current_transform().inverse());
+          return true;
+        },
+        HXL3_clearly_less);
 }
 
 }  // namespace
