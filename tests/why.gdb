@@ -13,7 +13,7 @@ import re
 STAGES = ["HXL3_evaluation::run", "HXL3_evaluation::find_changes", "HXL3_place_changed", "HXL3_evaluation::place_all",
           "HXL3_join_new_parts", "HXL3_place_by_new_plan", "HXL3_place_determined_bodies",
           "HXL3_place_underdetermined_bodies", "HXL3_place_bodies_with_variables", "HXL3_place_simultaneously",
-          "HXL3_contradictions::search", "HXL3_contradictions::find_reasons", "HXL3_evaluation::judge",
+          "HXL3_make_motion_sparse", "HXL3_contradictions::search", "HXL3_contradictions::find_reasons", "HXL3_evaluation::judge",
           "HXL3_evaluation::report", "HXL3_drag_session::take_step"]
 PLACING = ["HXL3_place_body", "HXL3_place_as_one", "HXL3_place_group", "HXL3_settle_group", "HXL3_correct_nearby",
            "HXL3_shift_across", "HXL3_search_joint_place"]
@@ -53,12 +53,13 @@ def name_of(constraint):
     return f"{kind} {ends[0]}-{ends[1]}"
 
 
-def callers():  # only stages and placements
-    frame = gdb.selected_frame().older()
+def callers():  # only stages and placements; a function and its overload count as one
+    frame, last = gdb.selected_frame().older(), None
     while frame and frame.name():
         name = re.sub(r"<.*|\(.*", "", frame.name())
-        if name in STAGES or name in PLACING:
+        if name != last and (name in STAGES or name in PLACING):
             yield name
+            last = name
         frame = frame.older()
 
 
@@ -91,22 +92,24 @@ def rotated(before):  # the rotations by their bodies
 # --- Events ---
 
 def steps_of(plan):  # of a construction plan
-    most_shown = 10
-    steps, bodies = items(plan["steps_"]), items(plan["bodies_"])
+    bodies = items(plan["bodies_"])
     found = []
-    for step in steps[:most_shown]:
+    for step in items(plan["steps_"]):
         own = bodies[int(step["bodies"]["first"]):int(step["bodies"]["end"])]
         numbers = " ".join(str(body["number"]) for body in own if body)
-        found.append(f"{numbers} ({str(step['kind']).split('::')[-1]})")
-    return ", ".join(found) + f" and {len(steps) - most_shown} more steps" * (len(steps) > most_shown)
+        if numbers:  # else the step was erased
+            found.append(f"{numbers} ({str(step['kind']).split('::')[-1]})")
+    most_shown = 10
+    return ", ".join(found[:most_shown]) + f" and {len(found) - most_shown} more steps" * (len(found) > most_shown)
 
 
 class Stage(gdb.Breakpoint):
     def stop(self):
-        depth = len(list(callers()))
+        names = list(callers())
         if self.location == "HXL3_evaluation::judge":
-            show("construction plan: " + (steps_of(argument("this")["plan_"]) or "none"), depth)
-        show(self.location, depth)
+            show("construction plan: " + (steps_of(argument("this")["plan_"]) or "none"), len(names))
+        if names[:1] != [self.location]:
+            show(self.location, len(names))
         return False
 
 
@@ -175,9 +178,14 @@ class Strategy(gdb.Breakpoint):
         if count == 1:
             strategy = argument("name").string()
         elif count == 0:
-            # A strategy of a drag only ends without a solution when more bodies have to make way.
-            unsolved = "more bodies have to move" if "HXL3_drag_session::take_step" in names else "no solution"
-            show(argument("name").string() + ": " + ("solved" if argument("is_solved") else unsolved), len(names))
+            result = "no solution"
+            if argument("is_solved"):
+                result = "solved"
+            elif names[:1] == ["HXL3_evaluation::run"]:
+                result = "the whole model is placed anew"
+            elif "HXL3_drag_session::take_step" in names:
+                result = "more bodies have to move"
+            show(f"{result} ({argument('name').string()})", len(names))
         return False
 
 

@@ -340,6 +340,7 @@ std::optional<HXL3_linked_bodies> HXL3_follow_changes(
     };
     return_all();
     if (solve_in_increments(plan, solver, execution, changes, values)) {
+      HXL3_note_strategy("values in increments", true);
       is_solved = true;
     } else {
       return_all();
