@@ -264,11 +264,9 @@ class reader {
   std::vector<std::optional<HXL3_vec_3d>> origins_;
 };
 
-// What holds within a coarser resolution may be too far off to derive more from it.
-bool is_resolution_fine() {
-  constexpr double coarse = 2e-8;
-  return HXL3_angular_resolution() <= coarse;
-}
+// Directions may be drawn as inexactly as the resolution. With larger errors than these, the theorems would
+// prove conflicts that don't exist.
+bool is_resolution_fine() { return HXL3_angular_resolution() <= HXL3_negligible; }
 
 }  // namespace
 
