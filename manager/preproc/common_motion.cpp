@@ -25,7 +25,7 @@ class common_motion {
     read_fixed();
     find_motion();
     if (!(length(motion_) > 0.0)) return {};
-    way_ = HXL3_go_along(0.1 * size_ * motion_, centre_, size_);
+    way_ = HXL3_go_along(HXL3_trial_motion * size_ * motion_, centre_, size_);
     std::vector<HXL3_mobility::movable> found;
     for (HXL3_basic_g_node* node : linked_.nodes) {
       if (HXL3_set_g_node* set = node->as_set_g_node()) {
@@ -68,7 +68,8 @@ class common_motion {
     is_one_freedom_taken_ = taken <= 1;
   }
 
-  // Of all motions that leave the fixed geometry in place, one without symmetry.
+  // The sum of all motions that leave the fixed geometry in place. Different weights keep them from
+  // cancelling each other where geometry lies: equal ones do so at corners of a cube.
   void find_motion() {
     HXL3_motion_space motions = HXL3_motion_space::of_free_body();
     if (!is_one_freedom_taken_) {
@@ -77,10 +78,10 @@ class common_motion {
         if (!motions.is_empty())
           motions = HXL3_motions_that_leave(*each->geometry, motions, centre_, size_, HXL3_negligible);
     }
-    double share = 1.0;
+    double weight = 1.0;
     for (const HXL3_small_motion& each : motions.basis()) {
-      motion_ = motion_ + share * each;
-      share *= 0.7;
+      motion_ = motion_ + weight * each;
+      weight *= 0.7;
     }
   }
 

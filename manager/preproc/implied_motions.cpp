@@ -64,7 +64,7 @@ class implied_motions {
   struct motion {
     HXL3_transform_3d own = {};      // of its geometry
     HXL3_transform_3d all = {};      // of the bodies that hang on it
-    double least = HXL3_negligible;  // shorter ones are errors
+    double least = HXL3_negligible;  // smaller parts of HXL3_trial_motion are errors
     bool is_free = false;            // in all directions, and so is all that hangs on it
   };
   static motion carried_by(const motion& top) { return {top.all, top.all, top.least, top.is_free}; }
@@ -328,7 +328,7 @@ class implied_motions {
     for (std::size_t i = 0; i + 1 < joints.size(); ++i) {
       sum = sum + (*steps)[i];
       resting += length(sum) < HXL3_negligible;
-      moved[reached[i + 1]] = top.all * HXL3_go_along(longest_ * size_ * sum, centre, size_);
+      moved[reached[i + 1]] = top.all * HXL3_go_along(HXL3_trial_motion * size_ * sum, centre, size_);
     }
     // A body that rests beside others that move may only be at its dead centre.
     if (resting > 0 && resting + 1 < joints.size()) return false;
@@ -369,7 +369,7 @@ class implied_motions {
       if (are_found_.insert(body).second) {
         motions_[body->tag].all = top.all * each.way;
         motions_[body->tag].least =
-            each.is_way_exact ? std::max(top.least, HXL3_double_root_error) : slightly_;
+            each.is_way_exact ? std::max(top.least, HXL3_double_root_error) : HXL3_noticeable;
       }
       are_found_.insert(each.node);
       found_.push_back(each);
@@ -427,17 +427,14 @@ class implied_motions {
                         0.5 * HXL3_vec_3d(z.y - y.z, x.z - z.x, y.x - x.y));
   }
   bool is_felt(const HXL3_felt_motion& felt, double least) const {
-    return felt.moved + size_ * felt.turned > least * longest_ * size_;
+    return felt.moved + size_ * felt.turned > least * HXL3_trial_motion * size_;
   }
 
-  double any_length() { return longest_ * size_ * (2.0 * random_.uniform() - 1.0); }
+  double any_length() { return HXL3_trial_motion * size_ * (2.0 * random_.uniform() - 1.0); }
   HXL3_small_motion any_of(const HXL3_motion_space& motions, HXL3_small_motion sum = {}) {
     for (const HXL3_small_motion& each : motions.basis()) sum = sum + any_length() * each;
     return sum;
   }
-
-  static constexpr double longest_ = 0.1;    // of the size of everything
-  static constexpr double slightly_ = 0.02;  // of that, where equations hold only nearly after the motion
 
   const HXL3_linked_nodes& linked_;
   double size_ = 0.0;

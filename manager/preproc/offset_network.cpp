@@ -32,7 +32,8 @@ range sum(const range& first, const range& next) {
   return {first.sense * next.sense, first.least + least, first.most + most};
 }
 
-// Ranges that overlap count as one, and where there are too many, also those with the smallest gaps.
+// Unites ranges that overlap. Around a loop of n distances there are up to 2^n ranges, which take 0.1 s for
+// 20 distances. So if there are too many, those with the smallest gaps are united, too.
 void unite(ranges& all) {
   constexpr std::size_t most = 100;
   std::ranges::sort(all, {}, [](const range& each) { return std::pair(each.sense, each.least); });
@@ -72,6 +73,10 @@ ranges intersect(const ranges& some, const ranges& others) {
         common.push_back({a.sense, std::max(a.least, b.least), std::min(a.most, b.most)});
   return common;
 }
+
+// Backtracking takes exponential time in the worst case: 0.1 s for 60 bodies with about three distances each.
+// So the search ends after so many steps more than there are bodies.
+constexpr int most_steps_back = 1000;
 
 }  // namespace
 
@@ -246,14 +251,14 @@ bool HXL3_offset_network::backtrack() {
 bool HXL3_offset_network::is_feasible() {
   for (const step& each : order_)  // a solution with all senses reversed is the same
     if (each.seen_from.empty()) start_[each.body].is_sense_known = true;
-  steps_left_ = 1000;
+  steps_left_ = most_steps_back + static_cast<int>(core_size_);
   return is_feasible_ && place_up_to(core_size_);
 }
 
 void HXL3_offset_network::start_near(std::vector<position> positions, int exceptions) {
   start_ = std::move(positions);
   exceptions_left_ = exceptions;
-  steps_left_ = 300 + 2 * static_cast<int>(order_.size());
+  steps_left_ = most_steps_back + static_cast<int>(order_.size());
 }
 
 std::optional<std::vector<HXL3_offset_network::position>> HXL3_offset_network::find_next() {

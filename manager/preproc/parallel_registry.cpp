@@ -32,15 +32,15 @@ bool HXL3_parallel_class::add(int body, const HXL3_dir_3d& along) {
 }
 
 bool HXL3_parallel_registry::find(const std::vector<HXL3_feature_relation>& relations) {
-  constexpr int most_rounds = 4;  // each goes on from what the last one has found
   std::size_t found = 0;
   for (const HXL3_feature_relation& each : relations)
     if (each.angle && HXL3_is_zero_angle(*each.angle))
       found += known_.add({each.ends[0], each.ends[1], false});
-  for (int round = 0; found > 0 && is_feasible_; ++round) {
+  // Perpendiculars lead to further ones, in skew directions without end.
+  for (std::size_t round = 0; found > 0 && is_feasible_; ++round) {
     read_classes();
     found = 0;
-    for (std::size_t i = 1; i < all_.size() && round < most_rounds; ++i)
+    for (std::size_t i = 1; i < all_.size() && round < HXL3_few; ++i)
       for (std::size_t k = 0; k < i && all_.size() + found < HXL3_few; ++k)
         found += share_perpendicular(all_[i], all_[k]);
   }

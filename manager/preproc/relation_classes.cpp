@@ -114,7 +114,7 @@ std::vector<HXL3_feature> HXL3_relation_classes::find_images(const HXL3_feature&
   const relation asked = relation_of(of, is_coincident);
   const int own = find_member(asked, of), root = find_root(own).first;
   std::vector<HXL3_feature> images{of};
-  if (members_[root].count > most_images) return images;
+  if (members_[root].count > static_cast<int>(HXL3_few)) return images;
   for (int each = root; each != none; each = members_[each].next)
     if (each != own) images.push_back(find_image(asked, of, own, each));
   return images;

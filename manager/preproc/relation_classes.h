@@ -17,7 +17,8 @@ class HXL3_relation_classes {
   // On the first body, a direction that both share and that is perpendicular to both features: these can only
   // differ by a rotation about it.
   std::optional<HXL3_dir_3d> find_common_normal(const HXL3_feature& here, const HXL3_feature& there);
-  // Where other bodies have this feature, itself included. Only itself where many have it.
+  // This feature and its images on other bodies. Only the feature itself if it has many images: then all
+  // pairs of images would take too long.
   std::vector<HXL3_feature> find_images(const HXL3_feature& of, bool is_coincident);
   std::optional<HXL3_feature> find_image_on(int body, const HXL3_feature& of, bool is_coincident);
   // All parallel classes, in the order in which they were found.
@@ -41,7 +42,7 @@ class HXL3_relation_classes {
     int next = none, count = 1;
     transition to_parent = {};
   };
-  static constexpr int none = -1, most_images = 4;
+  static constexpr int none = -1;
   struct pair {
     int first, second;
     transition to_first;
