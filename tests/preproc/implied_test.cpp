@@ -72,6 +72,8 @@ const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
 
 // Constraints between bodies, and which of them are implied.
 struct mated {
+  explicit mated(double resolution = 1e-8) : app(resolution) {}
+
   application app;
   std::vector<in_memory::geometry*> bodies;
   std::vector<in_memory::dimension*> mates;
@@ -166,20 +168,23 @@ TEST(implied, lines_follow_from_two_others) {
   }
 }
 
-// Two plates that share two axes can only slide along these.
+// Two plates that share two axes can only slide along these. That follows also at the tolerance of most
+// hosts.
 TEST(implied, directions_follow_from_two_lines) {
-  mated model;
-  application& app = model.app;
-  const vec slope = unit(x + 2 * y + 3 * z);
-  for (const bool is_upper : {false, true}) {
-    in_memory::geometry* slanted = is_upper ? app.plane(x, -slope) : app.line(x, slope);
-    model.add({app.line({}, z), app.line(4 * x, z), slanted});
+  for (const double resolution : {1e-8, 1e-3}) {
+    mated model(resolution);
+    application& app = model.app;
+    const vec slope = unit(x + 2 * y + 3 * z);
+    for (const bool is_upper : {false, true}) {
+      in_memory::geometry* slanted = is_upper ? app.plane(x, -slope) : app.line(x, slope);
+      model.add({app.line({}, z), app.line(4 * x, z), slanted});
+    }
+    const auto& lower = model.bodies[0]->members;
+    const auto& upper = model.bodies[1]->members;
+    for (int i : {0, 1}) model.mates.push_back(app.coincident(lower[i], upper[i]));
+    model.mates.push_back(app.parallel(lower[2], upper[2]));
+    EXPECT_EQ(model.find_implied(), std::vector({false, false, true})) << resolution;
   }
-  const auto& lower = model.bodies[0]->members;
-  const auto& upper = model.bodies[1]->members;
-  for (int i : {0, 1}) model.mates.push_back(app.coincident(lower[i], upper[i]));
-  model.mates.push_back(app.parallel(lower[2], upper[2]));
-  EXPECT_EQ(model.find_implied(), std::vector({false, false, true}));
 }
 
 // Each case answers the constraint that is implied. Without it, the model has the same solution.
