@@ -68,8 +68,8 @@ class common_motion {
     is_one_freedom_taken_ = taken <= 1;
   }
 
-  // The sum of all motions that leave the fixed geometry in place. Different weights keep them from
-  // cancelling each other where geometry lies: equal ones do so at corners of a cube.
+  // The sum of all motions that leave the fixed geometry in place. With equal weights, two translations and a
+  // rotation would cancel each other at the corner of a square.
   void find_motion() {
     HXL3_motion_space motions = HXL3_motion_space::of_free_body();
     if (!is_one_freedom_taken_) {

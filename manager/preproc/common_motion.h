@@ -6,8 +6,8 @@
 
 #include "linked/mobility.h"
 
-// The length of motions that show what can move, in sizes of the model. Geometry is clearly elsewhere after
-// them, and rotations of 0.1 radians are far from leading back to where they began.
+// The length of motions that show what can move, in sizes of the model: geometry is clearly elsewhere after
+// them, and rotations stay below 6 degrees.
 inline constexpr double HXL3_trial_motion = 0.1;
 
 // Finds how each node can move from one rigid motion of all linked nodes together, which leaves fixed

@@ -8,7 +8,8 @@
 class HXL3_d_node;
 class HXL3_g_node;
 
-// The planes in which constraints hold geometry. It keeps them, since thousands may lie in one.
+// The planes in which constraints hold geometry. They are stored, since thousands of nodes may lie in one
+// plane.
 class HXL3_common_planes {
  public:
   // Notes in the record of a distance or tangency in which plane both ends lie, so that they have sides

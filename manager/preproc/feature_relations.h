@@ -64,11 +64,12 @@ bool HXL3_are_one_feature(const HXL3_feature& a, const HXL3_feature& b);  // of 
 
 // --- Relations that constraints state ---
 
-// Only these bodies move. New ones may have been drawn anyhow, and flip.
+// Between the linked bodies and known geometry. If bodies may flip, parallel planes needn't keep the sense
+// with which they were drawn.
 std::vector<HXL3_feature_relation> HXL3_find_feature_relations(const HXL3_linked_bodies& linked,
                                                                bool may_flip = false);
-// One after the other, where it doesn't matter whether they hold. There are also contacts with neither a
-// known angle nor a known gap.
+// Calls the function for each relation, without finding out whether it holds. Contacts are included even if
+// neither their angle nor their gap is known.
 void HXL3_for_each_feature_relation(const HXL3_linked_bodies& linked,
                                     const std::function<void(const HXL3_feature_relation&)>& step);
 // Of one constraint, however coarse the resolution is. Features are seen from the origin of space, on bodies

@@ -65,7 +65,7 @@ class implied_motions {
     HXL3_transform_3d own = {};      // of its geometry
     HXL3_transform_3d all = {};      // of the bodies that hang on it
     double least = HXL3_negligible;  // smaller parts of HXL3_trial_motion are errors
-    bool is_free = false;            // in all directions, and so is all that hangs on it
+    bool is_free = false;            // in all directions, and so are the bodies that hang on it
   };
   static motion carried_by(const motion& top) { return {top.all, top.all, top.least, top.is_free}; }
 

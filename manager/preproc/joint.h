@@ -12,17 +12,18 @@ class HXL3_geometry;
 
 // Motions are small ones, seen from a centre, with rotations as lengths on a lever of the given size.
 
-// Those that leave a geometry in place. It may slide along itself and turn about its axis.
+// Of the given motions, the ones that leave a geometry in place. It may slide along itself and rotate about
+// its axis.
 HXL3_motion_space HXL3_motions_that_leave(const HXL3_geometry& g, const HXL3_motion_space& motions,
                                           const HXL3_vec_3d& centre, double size, double tolerance);
 
 // Whether nothing but its two ends takes part: no mirror, axis, dependent shape or variable.
 bool HXL3_joins_only_its_ends(const HXL3_d_node& d);
 
-// The motions that constraints leave a body while the others stay: a joint. They form a group, so they are
-// the same wherever the body goes by them. Coincidences and parallel directions allow that, angles where one
-// axis is left, and heights over planes where no rotation is. None for anything else. Angles and heights also
-// have a second solution; where that matters, they count as anything else.
+// A joint: the motions that constraints leave a body while all other bodies stay. They form a group, so they
+// are the same wherever the body goes by them. Coincidences and parallel directions allow that, angles where
+// one axis is left, and heights over planes where no rotation is. None for anything else. Angles and heights
+// also have a second solution; where that matters, they count as anything else.
 std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
                                                  std::span<HXL3_d_node* const> constraints,
                                                  const HXL3_vec_3d& centre, double size,

@@ -58,8 +58,10 @@ class moving_points {
         longest = std::max(longest, length(other));
         way = way + dot(by.gradient, other - way) / dot(by.gradient, by.across) * by.across;
       }
-      constexpr double nothing = 1e-9;
-      if (length(way) > nothing * longest) moving.push_back(each->node);
+      // Rounding errors (1e-16), when two of the constraints are nearly dependent: each amplifies them 1000
+      // times.
+      constexpr double rounding = 1e-9;
+      if (length(way) > rounding * longest) moving.push_back(each->node);
     }
     return moving;
   }

@@ -76,7 +76,7 @@ ranges intersect(const ranges& some, const ranges& others) {
 
 // Backtracking takes exponential time in the worst case: 0.1 s for 60 bodies with about three distances each.
 // So the search ends after so many steps more than there are bodies.
-constexpr int most_steps_back = 1000;
+constexpr int most_extra_steps = 1000;
 
 }  // namespace
 
@@ -156,7 +156,7 @@ bool HXL3_offset_network::eliminate(std::vector<bool> stays) {
   for (std::size_t i = 0; i < next.size(); ++i) {
     const int body = next[i];
     if (stays[body] || neighbours_[body].size() > 2) continue;
-    stays[body] = true;  // in the order of those that were eliminated
+    stays[body] = true;  // it isn't eliminated again
     step& last = order_.emplace_back(step{body, {}});
     for (auto& [from, allowed] : std::exchange(neighbours_[body], {})) {
       last.seen_from.emplace(from, std::move(neighbours_[from][body]));
@@ -251,14 +251,14 @@ bool HXL3_offset_network::backtrack() {
 bool HXL3_offset_network::is_feasible() {
   for (const step& each : order_)  // a solution with all senses reversed is the same
     if (each.seen_from.empty()) start_[each.body].is_sense_known = true;
-  steps_left_ = most_steps_back + static_cast<int>(core_size_);
+  steps_left_ = most_extra_steps + static_cast<int>(core_size_);
   return is_feasible_ && place_up_to(core_size_);
 }
 
 void HXL3_offset_network::start_near(std::vector<position> positions, int exceptions) {
   start_ = std::move(positions);
   exceptions_left_ = exceptions;
-  steps_left_ = most_steps_back + static_cast<int>(order_.size());
+  steps_left_ = most_extra_steps + static_cast<int>(order_.size());
 }
 
 std::optional<std::vector<HXL3_offset_network::position>> HXL3_offset_network::find_next() {

@@ -8,7 +8,8 @@
 #include "preproc/feature_relations.h"
 #include "preproc/parallel_registry.h"
 
-// A difference that may only come from rounding what was drawn, along a way of this length.
+// Lengths of this size that differ by less may be equal: the errors of a search and of about ten constraints,
+// each within the resolution, add up.
 double HXL3_near_length(double length);
 
 // Whether the gap counts along this direction: as it is, or as an upper bound.
@@ -16,8 +17,8 @@ bool HXL3_has_gap_along(const HXL3_feature_relation& each, const HXL3_parallel_c
 
 // Along a direction that bodies share, each of them has one of two senses and an offset. Distances allow
 // ranges of the difference between two offsets. Whether all have a solution is found in two steps: a body
-// with at most two neighbours is eliminated, which gives a range between these; for those that are left, all
-// ranges are tried with backtracking. So a loop takes no longer than its bodies one by one.
+// with at most two neighbours is eliminated, which gives ranges between these; for the remaining bodies, all
+// ranges are tried with backtracking. So the time for a loop is proportional to its length.
 class HXL3_offset_network {
  public:
   HXL3_offset_network(const std::vector<HXL3_feature_relation>& relations, const HXL3_parallel_class& along,
@@ -34,7 +35,8 @@ class HXL3_offset_network {
     double sense = 1.0, offset = 0.0;
     bool is_sense_known = false;
   };
-  // Of each body on the direction, in their order. Up to so many bodies don't take the nearest range.
+  // Starts from the positions of all bodies, in the order of the parallel class. All bodies take the range
+  // that is nearest to their start, but for so many exceptions.
   void start_near(std::vector<position> positions, int exceptions);
   // The next solution, and how many exceptions are left then. None when there are no more, or it takes long.
   std::optional<std::vector<position>> find_next();
@@ -48,12 +50,13 @@ class HXL3_offset_network {
   using ranges = std::vector<range>;
 
  private:
-  // A body, with its ranges as those see it that come before. Bodies have their numbers on the direction.
+  // A body, with its ranges as seen from each neighbour before it. Bodies are numbered as in the parallel
+  // class.
   struct step {
     int body;
     std::map<int, ranges> seen_from;
     ranges open = {};       // the nearest first
-    std::size_t tried = 0;  // so many of these
+    std::size_t tried = 0;  // the number of these that have been tried
   };
 
   void add(const HXL3_feature_relation& each, const HXL3_parallel_class& along, double rounding);
@@ -66,7 +69,7 @@ class HXL3_offset_network {
 
   std::vector<std::map<int, ranges>> neighbours_;  // of each body
   std::vector<step> order_;
-  std::size_t core_size_ = 0;  // so many first ones couldn't be eliminated
+  std::size_t core_size_ = 0;  // the first steps, of bodies that couldn't be eliminated
   std::size_t placed_ = 0;
   bool is_feasible_ = true;
   std::vector<range> found_;
@@ -85,6 +88,6 @@ struct HXL3_gap_component {
 std::vector<HXL3_gap_component> HXL3_find_gap_components(const HXL3_feature_relation& of,
                                                          const std::vector<HXL3_feature_relation>& relations,
                                                          const std::vector<HXL3_parallel_class>& shared);
-// What the other components leave for this one (Pythagoras).
+// The ranges of one component that follow from the gap and all other components (Pythagoras).
 HXL3_ranges HXL3_find_rest_for(const HXL3_gap_component& component,
                                const std::vector<HXL3_gap_component>& all, double gap);

@@ -8,7 +8,8 @@
 class HXL3_d_node;
 class HXL3_g_node;
 
-// Heights over parallel planes whose distances are known, on the sides as drawn.
+// Heights over parallel planes at known distances. Each plane is on the side of the other on which it was
+// drawn.
 class HXL3_plane_heights {
  public:
   // Skew lines in parallel planes are as far apart as these. So lines with any other distance are parallel.

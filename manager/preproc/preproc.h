@@ -9,8 +9,8 @@
 #include "preproc/implied.h"
 #include "preproc/symmetry_bonds.h"
 
-// What constraints imply together. Each answer is found once, for whoever asks first, and counts until the
-// graph is prepared anew, or constraints are left out since they can't hold.
+// Constraints that follow from others, and symmetry bonds. Each result is found at the first call and stored,
+// until the graph changes or a constraint in conflict is set aside.
 class HXL3_preproc {
  public:
   HXL3_common_planes planes;
@@ -32,5 +32,5 @@ class HXL3_preproc {
 
 // That of the current system.
 inline HXL3_preproc& HXL3_current_preproc() { return *HXL3_current_graph().preproc; }
-// Some constraints no longer count, so what follows from them doesn't either.
+// Discards all results, after constraints have been set aside: they no longer imply others.
 void HXL3_restart_preproc();

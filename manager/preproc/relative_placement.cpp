@@ -105,7 +105,7 @@ void HXL3_relative_placement::find_placements() const {
     }
   if (directions.empty()) return;
   const HXL3_rotation rotation = HXL3_find_rotation(directions);
-  // What is true at so many angles about the axis is true at all.
+  // A feature that is shared at three angles about the axis is shared at all angles.
   const int enough = determine_rotation() ? 1 : 3;
   for (int i = 0; i < enough; ++i) {
     const HXL3_rotation turn = HXL3_rotation_from_axis_angle(directions.front().to, std::sin(i), std::cos(i));

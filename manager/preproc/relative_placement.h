@@ -35,7 +35,7 @@ class HXL3_relative_placement {
   static bool satisfies(const placement& as, const HXL3_shared_feature& asked);
 
   std::vector<HXL3_shared_feature> known_;     // all seen from the same body
-  mutable std::vector<placement> placements_;  // some of all, where the bodies can turn about an axis
+  mutable std::vector<placement> placements_;  // samples, if the bodies can rotate about an axis
   mutable bool are_found_ = false;
-  mutable double reach_ = 0.0;  // as far from known features, the rotation is exact enough
+  mutable double reach_ = 0.0;  // the distance from known features up to which the rotation is exact enough
 };

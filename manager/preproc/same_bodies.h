@@ -6,13 +6,13 @@
 class HXL3_d_node;
 class HXL3_g_node;
 
-// Bodies that can't move against each other are one body, and so is all known geometry. Constraints between
-// two of them are redundant, and those that join them to others join these to one body.
+// Finds bodies that can't move against each other. They count as one body, and so does all known geometry: a
+// constraint within it is redundant, and constraints from it to a third body are one joint.
 class HXL3_same_bodies {
  public:
   HXL3_same_bodies(std::span<HXL3_d_node* const> constraints, double size);
 
-  // The same for all that are one. Null for those that are one with known geometry.
+  // The same body for all that count as one. Null if they count as known geometry.
   HXL3_g_node* representative_of(HXL3_g_node* body) const;
 
  private:

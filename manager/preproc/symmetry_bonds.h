@@ -5,9 +5,9 @@
 class HXL3_g_node;
 struct HXL3_node_lists;
 
-// One half of a symmetric model is the mirror image of the other. A few symmetries in a known plane state
-// that. From their geometry, constraints lead on to more that both halves hold alike, and that was drawn
-// alike. Such a mirror image is placed where its original is reflected, and can move as that does.
+// One half of a symmetric model is the mirror image of the other. A few symmetry constraints with a known
+// plane state that. Further pairs are found along constraints that both halves have, if they were drawn as
+// mirror images. A mirror image is placed by reflecting its original, and can move as that does.
 struct HXL3_symmetry_bond {
   HXL3_g_node *original, *mirror;
 };
