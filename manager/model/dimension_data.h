@@ -23,7 +23,7 @@ struct HXL3_drawn_sides {
   HXL3_flat_side flat_side = HXL3_flat_side::none;
   HXL3_required_sides sides_to_face{};  // of surfaces with a specified orientation
   HXL3_position_code position_code;
-  bool runs_side_by_side = false;  // see HXL3_plane_stacks
+  bool runs_side_by_side = false;  // see HXL3_plane_heights
 
   bool operator==(const HXL3_drawn_sides& other) const {  // compared as one number: this is called often
     return std::bit_cast<std::uint64_t>(*this) == std::bit_cast<std::uint64_t>(other);
