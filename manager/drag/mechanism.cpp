@@ -203,13 +203,13 @@ double HXL3_dragged_mechanism::arm_of(HXL3_g_node& body) const {
 
 namespace {
 
-// Measured anew, an angle could have lost the full turns that equations count. And a hand leads it past zero.
+// An unsigned angle is measured from 0 to π. A hand can turn a body past these bounds, and the equations must
+// hold for the measured angle.
 void add_variable(HXL3_subdiagram& system, HXL3_variable_g_node& variable) {
   HXL3_scalar_unknown& number = system.add_unknown(variable).number;
-  if (!variable.is_angle()) return;
-  number.range = HXL3_scalar_unknown().range;
-  number.start = number.value =
-      variable.value() + std::remainder(number.value - variable.value(), 2.0 * std::numbers::pi);
+  if (!variable.is_angle() || variable.main_node()->is_planar_angle()) return;
+  number.range = {0.0, std::numbers::pi, false};
+  number.is_reflected = true;
 }
 
 }  // namespace

@@ -16,6 +16,8 @@ struct HXL3_scalar_unknown {
   // Its bounds. A parameter that leaves a periodic range comes in again at the other end.
   static constexpr double unlimited = std::numeric_limits<double>::infinity();
   HXL3_parameter_range range{-unlimited, unlimited, false};
+  // A value beyond a bound is reflected there instead of stopping: an unsigned angle that passes 0 or π.
+  bool is_reflected = false;
   HXL3_discontinuity_side side = HXL3_DS_UPPER;  // from which the curve or surface is evaluated
 
   double change_by(const double* columns) const { return column < 0 ? 0.0 : columns[column] * unit; }

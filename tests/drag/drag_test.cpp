@@ -1343,6 +1343,53 @@ TEST(drag, takes_along_what_an_equation_ties_to_it) {
   EXPECT_EQ(app.status(angles[1]), HXL3_D_SOLVED);
 }
 
+// Two hinged bodies. An equation relates their unsigned angles to the x axis.
+struct tied_hinges {
+  application app;
+  geometry *bodies[2], *arms[2];
+
+  tied_hinges(double start, std::array<double, 2> factors, double constant) {
+    in_memory::dimension* angles[2];
+    for (const int i : {0, 1}) {
+      const vec centre = {10.0 * i, 0, 0};
+      geometry *axle = app.line(centre, up), *face = app.plane(centre, up);
+      arms[i] = app.line(centre, {std::cos(start), std::sin(start), 0});
+      bodies[i] = app.set({axle, face, arms[i]});
+      app.coincident(axle, app.fixed(app.line(centre, up)));
+      app.coincident(face, app.fixed(app.plane(centre, up)));
+      angles[i] = app.angle(arms[i], app.fixed(app.line(centre, {1, 0, 0})), start);
+    }
+    app.linear({{factors[0], app.value_of(angles[0])}, {factors[1], app.value_of(angles[1])}}, constant);
+    app.evaluate();
+  }
+  double angle_of(int i) const { return std::atan2(arms[i]->along.y, arms[i]->along.x); }
+  void drag(double angle) { app.drag_to_ray(bodies[0], {3 * std::cos(angle), 3 * std::sin(angle), 0}, up); }
+};
+
+TEST(drag, stops_where_an_equation_would_need_a_negative_angle) {
+  tied_hinges hinges(0.5, {1, 1}, -1);
+  for (int i = 0; i <= 20; ++i) {
+    const double angle = 0.5 + 0.04 * i;
+    hinges.drag(angle);
+    EXPECT_NEAR(hinges.angle_of(0), std::min(angle, 1.0), 1e-4) << i;
+    EXPECT_TRUE(hinges.app.satisfied()) << i;
+  }
+  const double last = hinges.angle_of(0);
+  hinges.app.evaluate();
+  EXPECT_NEAR(hinges.angle_of(0), last, 1e-6);
+}
+
+TEST(drag, turns_bodies_with_equal_angles_past_zero) {
+  tied_hinges hinges(0.5, {1, -1}, 0);
+  for (int i = 0; i <= 20; ++i) {
+    const double angle = 0.5 - 0.07 * i;
+    hinges.drag(angle);
+    EXPECT_NEAR(hinges.angle_of(0), angle, 1e-6) << i;
+    EXPECT_NEAR(hinges.angle_of(1), angle, 1e-6) << i;
+    EXPECT_TRUE(hinges.app.satisfied()) << i;
+  }
+}
+
 // Two beads on parallel wires. Their distance is twice a variable.
 TEST(drag, leads_variables_back_with_the_hand) {
   application app;
