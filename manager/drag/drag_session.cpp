@@ -12,9 +12,9 @@
 
 namespace {
 
-// Fixed geometry that is dragged itself is free as long as this lives: it goes to the hand and is fixed
-// there, and so does a fixed body. What is held to one stays with it. Other fixed members of a dragged body
-// stay where they are: about a curve or a surface it can't even turn.
+// Frees dragged geometry and dragged bodies that are fixed, as long as this object lives. Then they are fixed
+// again at their new places. Other fixed members of a dragged body stay where they are. If one of them has
+// six degrees of freedom, such as a curve, the body can't move at all.
 class released_geometry {
  public:
   explicit released_geometry(const std::vector<HXL3_g_node*>& dragged, HXL3_drag_purpose purpose) {
@@ -46,8 +46,8 @@ class released_geometry {
   std::vector<HXL3_g_node*> released_;
 };
 
-// Skew axes may have become so nearly parallel that their distance is measured side by side. Whatever else
-// doesn't hold after a step is only rounded.
+// Skew axes may have become so nearly parallel that their distance is measured as that of parallel ones, and
+// is another one. Any other error after a step is due to rounding.
 bool have_lost_distance(const HXL3_d_node* d) {
   return (d->is_dimension(HXL3_DISTANCE) || d->is_dimension(HXL3_TANGENT)) &&
          d->g_node_1()->geometry->has_axis() && d->g_node_2()->geometry->has_axis() && !d->is_satisfied();
@@ -66,8 +66,8 @@ void HXL3_drag_session::take_hold() {
 
 // --- A step ---
 
-// It begins where the mechanism is, or was when the hand was there before. As long as the bodies that move
-// can't make way, more join in.
+// It starts from the present configuration, or from the one in which the hand was there before. As long as
+// the moving bodies can't make way, further levels are added.
 void HXL3_drag_session::take_step(const std::function<void(const HXL3_linked_bodies&)>& announce) {
   const auto add_levels = [&] { announce(mechanism_.add_levels(settings.mode)); };
   if (settings.mode != HXL3_DRAG_MINIMUM_MOVE && !mechanism_.do_all_move()) add_levels();
@@ -91,7 +91,7 @@ void HXL3_drag_session::take_step(const std::function<void(const HXL3_linked_bod
 }
 
 // The mechanism is drawn to the hand and projected onto its constraints. Then other solution branches are
-// tried in which it may be closer to the hand, or to the way that it came.
+// tried that may be closer to the hand, or lead back along the trail.
 HXL3_drag_session::result HXL3_drag_session::follow_hand(const HXL3_kept_places& start) {
   using branch = std::optional<result> (HXL3_drag_session::*)(const HXL3_kept_places&, const result&);
   static constexpr std::pair<const char*, branch> branches[] = {
@@ -106,14 +106,14 @@ HXL3_drag_session::result HXL3_drag_session::follow_hand(const HXL3_kept_places&
     }
   if (!found.is_placed()) return found;
 
-  // What the hand leaves open slides towards where it was when the drag began, while the hand comes closer to
-  // there: no farther than the hand, nor than what follows that. So it may still be on its way when the hand
-  // is back.
+  // While the hand comes closer to where the drag began, the freedoms that it leaves return the bodies to
+  // where they were then. To avoid jumps, they move no farther than the hand, nor than the bodies that follow
+  // it. So they may not have arrived yet when the hand is back. In maximum move, they don't return.
   if (settings.mode != HXL3_DRAG_MAXIMUM_MOVE && !found.is_determined && trail_.leads_home(hand_->target()))
     HXL3_slide_home(problem(), std::min(trail_.hand_motion(), trail_.motion_of(moving())), true);
 
   if (std::ranges::any_of(moving().constraints, have_lost_distance)) {
-    start.put_back();  // the next evaluation would move them; so the hand goes on alone
+    start.put_back();  // the next evaluation would move them, so only the hand moves in this step
     found.gap = trail_.gap_before() + trail_.hand_motion();
   }
   return found;
@@ -121,8 +121,8 @@ HXL3_drag_session::result HXL3_drag_session::follow_hand(const HXL3_kept_places&
 
 // --- Other solution branches ---
 
-// Where the hand was out of reach, a crank may stand at its dead centre, and an arm is stretched. Two
-// branches lead on from there. The mechanism takes the one on whose side it began.
+// After a hand out of reach, a crank may be at its dead centre, or an arm stretched. Two branches begin
+// there. The mechanism takes the one on the side where it was when the drag began.
 std::optional<HXL3_drag_session::result> HXL3_drag_session::leave_dead_centre(const HXL3_kept_places& start,
                                                                               const result& found) {
   const double resolution = HXL3_linear_resolution();
@@ -135,7 +135,7 @@ std::optional<HXL3_drag_session::result> HXL3_drag_session::leave_dead_centre(co
   const result other = HXL3_project_onto_constraints(problem());
 
   const double tolerance = found.end == HXL3_step_end::underway ? trail_.hand_motion() : resolution;
-  // What rests in both has gained nothing.
+  // A mechanism that has rested must come closer to the hand on the other branch.
   const double largest_gap = is_in_reach || way > resolution ? found.gap + tolerance : found.gap - resolution;
   const double longest_way = std::max(trail_.longest_motion(mechanism_.size()), way + tolerance);
   if (other.is_placed() && other.gap <= largest_gap && trail_.motion_of(moving()) <= longest_way)
@@ -144,12 +144,12 @@ std::optional<HXL3_drag_session::result> HXL3_drag_session::leave_dead_centre(co
   return {};
 }
 
-// Dragged round beyond its reach, a linkage may be in another local minimum of the gap when the hand comes
-// back. It leaves that the way that it came, over several steps. But bodies that the hand turns may be
-// farther from it because of the rotation alone.
+// When the hand comes back from beyond its reach, a linkage may be in another local minimum of the gap. It
+// leaves that along its trail, over several steps. This isn't tried if the hand rotates a body: then the gap
+// may be greater because of the rotation alone.
 std::optional<HXL3_drag_session::result> HXL3_drag_session::go_back(const HXL3_kept_places& start,
                                                                     const result& found) {
-  constexpr double visible = 1e-4;  // of the size; for 7e-6, the rotor of a pump turned by half
+  constexpr double visible = 1e-4;  // of the size. For a gap of 7e-6, the rotor of a pump turned by half
   const bool went_back = std::exchange(goes_back_, false);
   if (!found.is_placed() || found.gap <= std::max(HXL3_linear_resolution(), visible * mechanism_.size()) ||
       (found.end == HXL3_step_end::underway && !went_back) || hand_->turns() ||
@@ -172,8 +172,9 @@ std::optional<HXL3_drag_session::result> HXL3_drag_session::go_back(const HXL3_k
 
 // --- Short steps ---
 
-// Close to a dead centre, a crank goes far for a short step of the hand, and had to stop on its way. Where
-// the hand is reached by shorter ones, nothing leaps. But along a flat wedge these would lead it too far.
+// Close to a dead centre, a crank moves far for a short step of the hand, and the projection stops on its
+// way. If shorter steps reach the hand, there was no jump. But along a flat wedge they would lead too far, so
+// the whole motion is limited.
 HXL3_drag_session::result HXL3_drag_session::take_short_steps(const HXL3_kept_places& start,
                                                               const result& whole) {
   const HXL3_kept_places places(moving());
@@ -195,9 +196,10 @@ HXL3_drag_session::result HXL3_drag_session::take_short_steps(const HXL3_kept_pl
   return whole;
 }
 
-// Ends where the mechanism can't follow the hand to the next stop.
+// Ends at the first stop of the hand that the mechanism can't reach.
 HXL3_drag_session::result HXL3_drag_session::follow_in_parts() {
-  // Parts of the step. With only two sizes, a search in vain ends soon.
+  // Parts of the step. There are only two sizes, so that a search in vain ends soon. Without the smaller one,
+  // 2 of 200 diggers that were led round a circle ended farther from where they began.
   constexpr double shorter = 1.0 / 8.0, shortest = shorter * shorter;
   result found;
   for (double part = shorter, gone = 0.0; gone < 1.0;) {

@@ -14,23 +14,23 @@
 
 class HXL3_kept_places;
 
-// Whom the hand belongs to. A user leads geometry step by step, also what is fixed. A placement takes it to
-// where the application wants it, in one step.
+// A user drags geometry step by step, also fixed geometry. A placement moves free geometry in one step to
+// where the application asks.
 enum class HXL3_drag_purpose { user, placement };
 
-// A drag, from its first call on. In every step the dragged geometry goes to the hand, as far as the
-// constraints allow close to where everything is. The other bodies rest as long as nearer ones can make way
-// (minimum move), or all share the motion (relaxation), or they come along (maximum move).
+// A drag, from its first call on. In every step the dragged geometry moves as near to the hand as the
+// constraints allow without a jump. The other bodies rest as long as nearer ones can make way (minimum move),
+// or all share the motion (relaxation), or they move along with the dragged geometry (maximum move).
 class HXL3_drag_session {
  public:
   HXL3_drag_session(std::unique_ptr<HXL3_hand> hand, const HXL3_drag_settings& asked,
                     HXL3_drag_purpose purpose = HXL3_drag_purpose::user)
       : settings(asked), hand_(std::move(hand)), purpose_(purpose) {}
 
-  void take_hold();  // once the first call has evaluated the model: finds out what may move
+  void take_hold();  // after the first call has evaluated the model: finds the bodies that may move
   bool goes_on_with(const HXL3_hand& next) { return hand_->goes_on_with(next); }
   void follow_changes_at_rest() { mechanism_.follow_changes_at_rest(); }  // before a further step
-  // Bodies that join in are announced before they move.
+  // `announce` is called with further bodies before they move.
   void take_step(const std::function<void(const HXL3_linked_bodies&)>& announce);
 
   bool has_arrived() const { return hand_->has_arrived(); }

@@ -11,8 +11,8 @@
 #include "numeric/subdiagram.h"
 #include "preproc/same_bodies.h"
 
-// Two bodies may hold each other rigidly, or only many together. What may grow stays single, and so does
-// everything where a curve bends.
+// Two bodies may hold each other rigidly, or only many together. Geometry with a free radius is in no super
+// set. If curves depend on other geometry, there are no super sets.
 void HXL3_dragged_super_sets::find(const HXL3_linked_bodies& linked) {
   if (linked.bodies.size() <= HXL3_few ||
       std::ranges::any_of(linked.constraints, &HXL3_d_node::is_dependence))

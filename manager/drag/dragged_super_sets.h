@@ -17,13 +17,13 @@ class HXL3_dragged_super_sets {
   void clear();
   bool are_none() const { return super_sets_.empty(); }
 
-  // Makes the body the leader of its super set. Answers all bodies of that.
+  // Makes the body the leader of its super set. Returns all bodies of the super set.
   std::vector<HXL3_g_node*> led_by(HXL3_g_node* body);
-  HXL3_g_node* leader_of(HXL3_g_node* body) const;  // itself, where it is in no super set
+  HXL3_g_node* leader_of(HXL3_g_node* body) const;  // itself if it is in no super set
   bool is_leader(const HXL3_g_node& body) const;
   bool is_within_one(const HXL3_d_node& d) const;  // so the constraint holds wherever that moves
 
-  // To where the system has taken their leaders.
+  // Moves the followers by the motions of their leaders in the system.
   void move_followers(std::span<HXL3_g_node* const> bodies, HXL3_subdiagram& system) const;
 
  private:

@@ -14,8 +14,8 @@ struct HXL3_ray_3d;
 // Whether the dragged bodies may turn while they are drawn to the hand.
 enum class HXL3_dragged_rotation {
   free,
-  if_needed,  // the hand only shifts them: first by translations, and with the other bodies making way
-  none,       // the hand has turned them before
+  if_needed,  // the hand only translates them: they turn if it isn't reached otherwise
+  none,       // an earlier goal of the hand has turned them
 };
 
 // Rows that draw a system to the hand. Their distances are minimised.
@@ -33,19 +33,19 @@ class HXL3_hand {
 
   const std::vector<HXL3_g_node*>& dragged() const { return dragged_; }
   HXL3_g_node* axis() const { return axis_; }  // of a rotation, if it is known: this stays
-  // Whether the next call goes on with the same drag. Then this hand goes to its target.
+  // Whether the next call continues the same drag. Then this hand takes over its target.
   virtual bool goes_on_with(const HXL3_hand& next) = 0;
-  virtual void take_hold(const HXL3_dragged_mechanism& mechanism) = 0;  // of bodies where they are now
+  virtual void take_hold(const HXL3_dragged_mechanism& mechanism) = 0;  // of bodies at their present places
 
   // --- The target of a step ---
 
   virtual std::vector<HXL3_hand_goal> goals() const = 0;  // one after the other
   virtual bool turns() const { return false; }            // any body
-  virtual bool has_arrived() const = 0;                   // what it drags
-  // From now on the target is only there, on the way from that of the last step.
+  virtual bool has_arrived() const = 0;                   // the dragged geometry
+  // Ends the step early: the target is at this part of the way from the last one.
   virtual void stop_at(double part) = 0;
   virtual HXL3_drag_trail::hand target() const = 0;
-  virtual HXL3_drag_trail::hand target_here() const = 0;  // one that would move nothing
+  virtual HXL3_drag_trail::hand target_here() const = 0;  // the target that the dragged geometry has reached
   virtual HXL3_vec_3d visible_part(const HXL3_vec_3d& way) const { return way; }
 
   // --- What it holds ---

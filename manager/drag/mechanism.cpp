@@ -23,7 +23,7 @@
 
 namespace {
 
-// A side that stands on a table is where it has to be, but its body may still slide there.
+// The members of a body may be determined, such as a side that lies on a table, and still let it slide.
 bool moves_about_members(HXL3_g_node& body) {
   const HXL3_set_g_node* set = body.as_set_g_node();
   return set && set->geometry->dof_of_set_is_6() && HXL3_rigid_freedoms_of_geometries(set->own_members()) > 0;
@@ -39,7 +39,7 @@ double own_arm_of(HXL3_g_node& body) {
   return arm;
 }
 
-// Also constraints that are left out of a contradiction.
+// Includes constraints that are set aside because of a conflict.
 void for_each_constraint_on(HXL3_g_node& body, auto step) {
   HXL3_for_each_in_body(body, [&step](const HXL3_g_node& node) {
     HXL3_for_each_d_node_at(node, step);
@@ -73,7 +73,7 @@ void HXL3_dragged_mechanism::find(std::span<HXL3_g_node* const> dragged_geometry
   if (are_all_points) longest_arm_ = HXL3_small_fraction * size_;
 }
 
-// A breadth-first search. Constraints that don't hold now are left out, or nothing would move.
+// A breadth-first search. Unsatisfied constraints are left out, or nothing would move.
 void HXL3_dragged_mechanism::find_linked(HXL3_g_node* axis, bool drags_fixed) {
   linked_ = {};
   levels_.clear();
@@ -137,8 +137,8 @@ void HXL3_dragged_mechanism::enter_variable(HXL3_variable_g_node& variable) {
 
 // --- What moves ---
 
-// Twice as many bodies as before, with the whole of their last level. All of them, where equations may tie
-// any bodies, and where a curve depends on all points that shape it.
+// Twice as many bodies as before, rounded up to whole levels. All bodies if there are equations between
+// variables, which may relate distant bodies, or curves that depend on all points that shape them.
 HXL3_linked_bodies HXL3_dragged_mechanism::add_levels(HXL3_drag_mode mode) {
   const std::size_t all = linked_.bodies.size(), before = moving_.bodies.size();
   const bool is_by_need =
@@ -236,7 +236,7 @@ void HXL3_dragged_mechanism::solve(const std::function<void(HXL3_subdiagram&, HX
   HXL3_update_dependent_geometries(moving_.constraints);
 }
 
-// Followers in a super set have their leader before them.
+// The leader of a super set is added before its other bodies.
 void HXL3_dragged_mechanism::add_body(HXL3_subdiagram& system, HXL3_g_node& body, bool as_set) const {
   HXL3_g_node& leader = *super_sets_.leader_of(&body);
   if (&leader != &body)

@@ -12,17 +12,18 @@
 class HXL3_subdiagram;
 class HXL3_v_node;
 
-// The dragged bodies with all that constraints join to them, up to what can't move. The level of a body is
-// the number of constraints between it and the dragged ones. Only the first levels move, as long as these
-// can make way: so a step costs only what moves.
+// The dragged bodies, and all bodies that constraints connect with them, up to bodies that can't move. The
+// level of a body is the number of constraints between it and the dragged ones. Only the first levels move,
+// until constraints require further ones. So the time of a step depends on the moving bodies, not on the
+// whole model.
 class HXL3_dragged_mechanism {
  public:
-  // The axis of a rotation stays, unless it is dragged itself.
+  // The axis of a rotation doesn't move, unless it is dragged itself.
   void find(std::span<HXL3_g_node* const> dragged_geometry, HXL3_g_node* axis, bool drags_fixed);
-  // More levels. Answers what has been added.
+  // Lets further levels move. Returns the added bodies and constraints.
   HXL3_linked_bodies add_levels(HXL3_drag_mode mode);
-  // The application may have changed values since the last step: then all levels move, and super sets may
-  // fall apart.
+  // The application may have changed values since the last step. If constraints at rest no longer hold, all
+  // levels move. If those within a super set don't, its bodies move separately.
   void follow_changes_at_rest();
   void follow_changes_in_super_sets();
 
@@ -30,7 +31,7 @@ class HXL3_dragged_mechanism {
   bool is_dragged(const HXL3_g_node& body) const;
   const HXL3_linked_bodies& moving() const { return moving_; }  // with the variables of all constraints
   bool do_all_move() const { return moving_.bodies.size() == linked_.bodies.size(); }
-  std::span<HXL3_g_node* const> last_level() const;  // of those that move
+  std::span<HXL3_g_node* const> last_level() const;  // of the moving bodies
   HXL3_g_node* leader_of(HXL3_g_node* body) const { return super_sets_.leader_of(body); }
   std::vector<HXL3_g_node*> curve_shaping_bodies() const;  // without dragged ones
 
@@ -40,15 +41,16 @@ class HXL3_dragged_mechanism {
 
   // --- Its system of equations ---
 
-  // Builds the system of the constraints on all moving bodies. The work adds its goals and solves it. Then
-  // the bodies go where that has led, unless it answers false.
+  // Builds the system of all moving bodies and their constraints. `add` adds each body, `work` adds goals and
+  // solves the system. Unless `work` returns false, the bodies then move to the solution.
   void solve(const std::function<void(HXL3_subdiagram&, HXL3_g_node&)>& add,
              const std::function<bool(HXL3_subdiagram&)>& work) const;
   void add_body(HXL3_subdiagram& system, HXL3_g_node& body, bool as_set) const;
-  // Axes that lean against each other, however little, have their distance where they cross, and there alone.
-  // Where the system makes parallel axes lean so, what touched is apart for all to see. Then these have to
-  // stay parallel in this step; and so have all where the mechanism is stuck, since none could lean without
-  // changing its distance. False where there are no further ones.
+  // Axes that aren't exactly parallel are measured where they cross, seen along their common normal. If a
+  // solution tilts parallel axes slightly, they cross far outside of the mechanism, and cylinders that
+  // touched are visibly apart. Such axes have to stay parallel in this step. If the mechanism is stuck, all
+  // parallel axes have to: none of them could tilt without changing its distance. False if no further axes
+  // are held.
   bool hold_slipped_axes(HXL3_subdiagram& system, bool is_stuck);
   void release_axes() { parallel_axes_.clear(); }
   bool has_held_axes() const { return !parallel_axes_.empty(); }
@@ -60,16 +62,16 @@ class HXL3_dragged_mechanism {
 
   std::vector<HXL3_g_node*> dragged_;
   HXL3_linked_bodies linked_;                   // by level
-  std::vector<int> levels_;                     // of these bodies
-  std::vector<std::size_t> constraint_counts_;  // on each of them and all before it
-  HXL3_linked_bodies moving_;                   // the first of them
-  std::vector<HXL3_d_node*> constraints_;       // on these, but for those within super sets
-  std::vector<HXL3_d_node*> parallel_axes_;     // of these constraints
+  std::vector<int> levels_;                     // of the linked bodies
+  std::vector<std::size_t> constraint_counts_;  // on each linked body and all before it
+  HXL3_linked_bodies moving_;                   // the first of the linked bodies
+  std::vector<HXL3_d_node*> constraints_;       // on moving bodies, except within super sets
+  std::vector<HXL3_d_node*> parallel_axes_;     // constraints whose axes are held parallel
   std::vector<HXL3_v_node*> equations_;         // between the variables
   HXL3_dragged_super_sets super_sets_;
   double size_ = 0.0, longest_arm_ = 0.0;
 };
 
-// What is said twice, each time a little rounded, can't hold any better than where it was last evaluated. It
-// mustn't stop the hand.
+// Redundant constraints with rounded values can't hold any better than at the last evaluation. Accepts these
+// errors, so that they don't stop the drag.
 void HXL3_accept_rounding(HXL3_subdiagram& system);

@@ -69,8 +69,8 @@ class motion_hand final : public HXL3_hand {
 
   // --- The target ---
 
-  // A rotation comes first: asked to turn about an axis far off, a door turns as much on its hinges. Pushed
-  // without one, it swings as far as it has to.
+  // The rotation comes first: if a door is dragged about a distant axis, it turns by the same angle on its
+  // hinges. If it is only translated, it turns as far as its place requires.
   std::vector<HXL3_hand_goal> goals() const override {
     using rotation = HXL3_dragged_rotation;
     const auto to_directions = [this](HXL3_subdiagram& system) { add_direction_rows(system); };
@@ -110,7 +110,7 @@ class motion_hand final : public HXL3_hand {
 
   // --- What it holds ---
 
-  // A hand that doesn't turn a body lets it turn.
+  // A body is free to turn if the hand doesn't turn it.
   bool leaves_freedom(const HXL3_g_node& body) const override {
     return motion_of(body).rotation_is_identity();
   }

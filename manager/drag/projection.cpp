@@ -19,11 +19,12 @@
 #include "numeric/subdiagram.h"
 
 // The gap between the hand and what it drags is minimised under the constraints, as nonlinear least squares.
-// All starts from where it is: drawn from where the drag began, an arm would flip over on its way.
+// Each step starts from the present configuration. From that at the start of the drag, an arm would flip
+// over.
 
 namespace {
 
-// The radius of what is round follows the others, but not to nothing.
+// A free radius follows the constraints, but mustn't vanish.
 void add_round(HXL3_subdiagram& system, HXL3_g_node& body) {
   HXL3_scalar_unknown& radius = system.add_unknown(body).number;
   const double at_start = radius.value - body.geometry->growth_since_start();
@@ -44,7 +45,7 @@ struct projection {
   const HXL3_dragged_mechanism& mechanism() const { return problem.mechanism; }
   const HXL3_drag_trail& trail() const { return problem.trail; }
   const std::vector<HXL3_g_node*>& bodies() const { return mechanism().moving().bodies; }
-  // That moves the geometry: itself, or the leader of its super set.
+  // The body that carries the geometry: its own, or the leader of its super set.
   const HXL3_body& body_of(HXL3_g_node& node) const { return system.entry(node).carrier->body; }
 
   double longest_way() const {
@@ -54,7 +55,7 @@ struct projection {
     return longest;
   }
 
-  // Unknowns that keep their values: radii, and the rotations of what the hand has turned.
+  // Unknowns that keep their values: radii, and the rotations of dragged bodies unless these may turn.
   std::vector<char> held_unknowns(bool may_dragged_turn) const {
     std::vector<char> held(system.unknown_count());
     std::ranges::transform(system.unknown_kinds(), held.begin(),
@@ -65,7 +66,7 @@ struct projection {
     return held;
   }
   std::vector<char> held_unknowns() const { return held_unknowns(rotation != HXL3_dragged_rotation::none); }
-  // All but translations, and also those of what shapes a curve.
+  // All but translations, and also the translations of bodies that shape a curve.
   std::vector<char> all_but_translations() const {
     std::vector<char> held = held_unknowns(false);
     for (std::size_t i = 0; i < held.size(); ++i)
@@ -90,12 +91,12 @@ struct projection {
   }
 };
 
-// None where the next strategy has to try it.
+// None if the next strategy is to be tried.
 using outcome = std::optional<HXL3_step_end>;
 
 // --- To the hand itself, by Newton's method ---
 
-// In maximum move, the others go to where the motion of the dragged body takes them, as far as they can.
+// In maximum move, all bodies first move like the dragged one, and then to the nearest solution.
 outcome arrive(projection& p) {
   if (p.problem.settings.mode != HXL3_DRAG_MAXIMUM_MOVE) return HXL3_step_end::nearest;
   const HXL3_transform_3d motion = p.body_of(*p.bodies().front()).place().motion();
@@ -109,10 +110,11 @@ outcome arrive(projection& p) {
   return HXL3_step_end::nearest;
 }
 
-// By translations alone, if these are enough; a body that the hand only shifts turns last. But before a body
-// goes far, it may turn, or others make way.
+// By translations alone, if these are enough. A body that the hand only translates is rotated last. If
+// translations lead far, rotations are tried as well, and then further bodies.
 outcome meet_hand(projection& p) {
-  constexpr double far = 5.0;  // ways of the hand; a block on a flat wedge tilts rather than sliding so far
+  // Times the motion of the hand. A block on a flat wedge tilts rather than sliding so far.
+  constexpr double far = 5.0;
   const double hand_motion = p.trail().hand_motion();
   std::vector<std::vector<char>> held{p.all_but_translations()};
   if (p.rotation != HXL3_dragged_rotation::free) held.push_back(p.held_unknowns(false));
@@ -139,8 +141,8 @@ outcome meet_hand(projection& p) {
   return arrive(p);
 }
 
-// Where the path bends so much that Newton's method doesn't converge, it is followed in short steps. They may
-// lead to another solution branch: the boom of a digger leapt there.
+// If the path bends so much that Newton's method doesn't converge, it is followed in short steps. These may
+// lead to another solution branch, where the boom of a digger jumped, so the motion is limited.
 outcome continue_to_hand(projection& p) {
   if (HXL3_reach_goals_in_steps(p.system, p.normal, p.held_unknowns()) &&
       p.longest_way() <= p.trail().longest_swing(p.mechanism().size()))
@@ -149,8 +151,8 @@ outcome continue_to_hand(projection& p) {
   return {};
 }
 
-// Cranks that are drawn in line with the rods between them are singular: they can only turn together. So each
-// begins as the dragged one would if the others didn't hold it.
+// Cranks that are drawn in line with the rods between them are singular: they can only turn together. So all
+// bodies first move like the dragged one in a least-squares step.
 outcome turn_all_alike(projection& p) {
   const std::vector<char> held = p.held_unknowns();
   std::vector<double> step(p.system.unknown_count());
@@ -171,7 +173,7 @@ outcome turn_all_alike(projection& p) {
 
 // --- Out of reach: as near as the constraints allow, within a trust region ---
 
-// Whether the constraints pass the pull of the hand on to the last bodies that move, and so to the next ones.
+// Whether the constraints transmit the pull of the hand to the last level that moves, and so to the next one.
 bool strains_last_level(const projection& p) {
   const std::vector<double> strains = HXL3_constraint_forces(p.system);
   const double most = HXL3_nearly_parallel * HXL3_distance_to_goals(p.system);
@@ -181,7 +183,7 @@ bool strains_last_level(const projection& p) {
   });
 }
 
-// Whether the mechanism gives way to first order only: it is in line with what doesn't move yet.
+// Whether the mechanism can only move to first order, as a chain in line with bodies that don't move yet.
 bool is_singular(projection& p) {
   if (p.trail().gap_before() > HXL3_linear_resolution()) return false;
   const HXL3_goal_step end =
@@ -190,11 +192,11 @@ bool is_singular(projection& p) {
   return end == HXL3_goal_step::diverged;
 }
 
-// Where a minimum of the gap ends, such as the side of a circle that a hand leaves through its middle, the
-// next one may be far off. The mechanism goes there over several steps of the hand, for all to see. And held
-// close to the axis about which it turns, a body would spin far for a small gain.
+// Whether a user could follow the motion. If the hand moves through the middle of a circle, the nearest point
+// of the circle changes to the other side. The mechanism goes there over several steps of the hand. And a
+// body that is held close to its axis of rotation would turn far for a small gain.
 bool can_be_followed(const projection& p) {
-  constexpr double quickly = 4.0;  // ways of the hand; that of a shaft may pass close to its axis
+  constexpr double quickly = 4.0;  // times the motion of the hand, which may pass close to a shaft's axis
   double way_of_dragged = 0.0;
   for (HXL3_g_node* body : p.mechanism().dragged()) {
     const HXL3_vec_3d place = p.problem.hand.place_held(*body);
@@ -209,16 +211,19 @@ bool can_be_followed(const projection& p) {
   });
 }
 
-// Circles would shrink to nothing for a smaller gap. So they only grow where that leads to the hand.
+// Free radii are held, since circles would shrink to nothing for a smaller gap. They change only if that
+// leads to the hand.
 outcome minimise_gap(projection& p) {
-  constexpr int most_iterations = 30;    // a stretched chain of thousands needs more: the next step goes on
+  constexpr int most_iterations =
+      30;  // a stretched chain of thousands needs more, and continues in the next step
   constexpr double least_radius = 0.02;  // of the trust region, in sizes, also while the hand rests
   const auto must_others_move = [&p] { return !p.mechanism().do_all_move() && strains_last_level(p); };
   const std::vector<char> held = p.held_unknowns();
   if (must_others_move() || (!p.mechanism().do_all_move() && is_singular(p)))
     return HXL3_step_end::too_few_bodies;
 
-  const bool has_to_arrive = p.problem.settings.option == HXL3_DRAG_SPECIFIC;  // else the step gets undone
+  // Otherwise the application undoes the step.
+  const bool has_to_arrive = p.problem.settings.option == HXL3_DRAG_SPECIFIC;
   HXL3_step_end end = HXL3_step_end::nearest;
   HXL3_minimise(p.system, std::max(p.trail().hand_motion(), least_radius * p.mechanism().size()), held,
                 [&, iterations = 0]() mutable {
@@ -245,7 +250,7 @@ outcome minimise_gap(projection& p) {
 
 // --- The strategies, in their order ---
 
-// A hand can't reach in one step what was farther from it than it goes.
+// A step of the hand can't close a gap that was longer than the step.
 bool may_be_in_reach(const projection& p) { return p.trail().gap_before() <= p.trail().hand_motion(); }
 // The hand was reached by the last step, and Newton's method has found no way for this one.
 bool is_reach_lost(const projection& p) {
@@ -268,7 +273,7 @@ HXL3_step_end run_strategies(projection& p) {
 
 // --- One goal of the hand ---
 
-// Where a value has changed since the last step.
+// A value may have changed since the last step.
 bool satisfy_constraints(HXL3_subdiagram& system) {
   if (!system.evaluate()) return false;
   if (HXL3_greatest_error(system) > 1.0) {
@@ -279,7 +284,7 @@ bool satisfy_constraints(HXL3_subdiagram& system) {
   return true;
 }
 
-// None, and nothing has moved, where more axes have to stay parallel.
+// None, and nothing has moved, if further axes have to stay parallel.
 std::optional<HXL3_step_result> try_goal(const HXL3_step_problem& problem, const HXL3_hand_goal& goal) {
   HXL3_dragged_mechanism& mechanism = problem.mechanism;
   HXL3_step_result result{.gap = problem.trail.gap_before()};
@@ -294,7 +299,7 @@ std::optional<HXL3_step_result> try_goal(const HXL3_step_problem& problem, const
   mechanism.solve(add, [&](HXL3_subdiagram& system) {
     goal.add_rows(system);
     if (!satisfy_constraints(system)) {
-      // Held parallel, axes may have no place, though there is one.
+      // There may be a solution in which the axes aren't parallel.
       result.end = mechanism.has_held_axes() ? HXL3_step_end::too_few_bodies : HXL3_step_end::contradiction;
       return false;
     }

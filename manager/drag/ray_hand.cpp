@@ -27,7 +27,7 @@ class ray_hand final : public HXL3_hand {
     return true;
   }
 
-  // A rigid set where the ray of the first call begins, as the user saw it then, and a curve where the ray
+  // Holds a rigid set at the point of the first ray, where the user has picked it, and a curve where the ray
   // passes it.
   void take_hold(const HXL3_dragged_mechanism&) override {
     for (HXL3_g_node* node : dragged_) {

@@ -4,6 +4,6 @@
 
 #include "foundation/transform_3d.h"
 
-// What the application asks for, such as the product of thousands of steps: a rigid motion but for rounding.
-// None when it isn't one.
+// Reads a motion of the application and makes it exactly rigid: as a product of thousands of steps, it has
+// rounding errors. None if it isn't a rigid motion.
 std::optional<HXL3_transform_3d> HXL3_read_motion(const double (*matrix)[4]);

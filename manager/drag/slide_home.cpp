@@ -29,7 +29,7 @@ void HXL3_slide_home(const HXL3_step_problem& problem, double longest_way, bool 
   mechanism.solve(add, [&](HXL3_subdiagram& system) {
     if (is_held_by_hand) {
       hand.add_held_rows(system);
-      // What a hand only shifts doesn't turn for the others.
+      // A body that the hand only translates isn't rotated so that others can return.
       for (std::size_t i = 0; i < bodies.size(); ++i)
         if (HXL3_g_node& body = *bodies[i]; mechanism.is_dragged(body) && hand.leaves_freedom(body) &&
                                             body.geometry->n_rotation_dof() > 0 &&
@@ -40,7 +40,7 @@ void HXL3_slide_home(const HXL3_step_problem& problem, double longest_way, bool 
     if (system.unknown_count() == 0 || !system.evaluate()) return false;
     HXL3_accept_rounding(system);
 
-    // What shapes a curve would bend it for other bodies, so these only follow.
+    // Bodies that shape a curve would bend it so that others can return. So only they are drawn home.
     const std::vector<HXL3_g_node*> shaping = mechanism.curve_shaping_bodies();
     for (std::size_t i = 0; i < bodies.size(); ++i) {
       HXL3_g_node& body = *bodies[i];

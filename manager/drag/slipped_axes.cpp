@@ -26,8 +26,8 @@ bool cross_far_off(const two_axes& axes, double size) {
   return aside > size * std::max(HXL3_negligible, far * lean);
 }
 
-// Along which two touch once they have moved so: their axes, or the ruling of a sweep that is next to the
-// other one's, and that first. None for others.
+// The lines along which both ends touch after these motions: their axes, or the nearest ruling of a sweep,
+// which comes first. None for other geometry.
 std::optional<two_axes> find_axes(const HXL3_d_node& d, const std::array<HXL3_transform_3d, 2>& motions) {
   const auto& ends = d.ends();
   const auto is_sweep = [&ends](int end) { return ends[end]->type == HXL3_g_node_type::sweep_surface; };

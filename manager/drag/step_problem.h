@@ -24,8 +24,8 @@ struct HXL3_step_problem {
 
 enum class HXL3_step_end {
   nearest,         // as near to the hand as the constraints allow
-  underway,        // to there, and the next step goes on
-  too_few_bodies,  // some that don't move yet have to make way
+  underway,        // on the way there; the next step continues
+  too_few_bodies,  // further bodies have to make way
   contradiction,   // constraints don't hold, and nothing has moved
 };
 
@@ -40,6 +40,6 @@ struct HXL3_step_result {
 // Draws the mechanism to the hand and projects it onto its constraints.
 HXL3_step_result HXL3_project_onto_constraints(const HXL3_step_problem& problem);
 
-// Freedoms that constraints and hand leave take the bodies towards where they were when the drag began, none
-// of them farther than told.
+// Returns the bodies towards where they were when the drag began, as far as constraints and hand leave
+// freedoms. None moves farther than `longest_way`.
 void HXL3_slide_home(const HXL3_step_problem& problem, double longest_way, bool is_held_by_hand);

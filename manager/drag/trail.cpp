@@ -121,7 +121,7 @@ void HXL3_drag_trail::begin_step(const hand& now, const HXL3_linked_bodies& movi
   if (present != steps_.rend()) steps_.erase(present.base(), steps_.end());
   start_from_last(now);
 
-  // Only the last part of the path counts: a hand that crosses an old part of it, as where a circle closes,
+  // Only the last part of the path counts: a hand that crosses an older part, as where a circle closes,
   // doesn't go back.
   taken_back_ = 0;
   double nearest = hand_motion_, behind = 0.0;
@@ -164,7 +164,7 @@ std::optional<double> HXL3_drag_trail::go_back(const hand& now, const HXL3_linke
 
 // Long drags of large mechanisms only keep every other step, and both ends of the path.
 void HXL3_drag_trail::thin_out() {
-  constexpr std::size_t few = 32, most_changes = 100000;  // of bodies: 10 MB
+  constexpr std::size_t few = 32, most_changes = 100000;  // steps; motions of bodies, which take 10 MB
   if (steps_.size() < few || steps_.size() % 2 == 0 ||
       steps_.size() * steps_.back().changes.size() < most_changes)
     return;

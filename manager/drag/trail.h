@@ -19,8 +19,8 @@ class HXL3_drag_trail {
   bool is_empty() const { return steps_.empty(); }
   // The present step has ended, with such a gap between the hand and what is dragged.
   void end_step(hand now, double gap, const HXL3_linked_bodies& moving);
-  // The hand goes on from there. If it turns back, the mechanism returns to an earlier configuration first,
-  // but for one from which it had jumped.
+  // The hand moves from its last target to this one. If it turns back, the mechanism first returns to an
+  // earlier configuration, unless it has jumped since then.
   void begin_step(const hand& now, const HXL3_linked_bodies& moving, double size);
 
   // --- Of the present step ---
@@ -42,8 +42,8 @@ class HXL3_drag_trail {
   bool has_rested() const;  // the mechanism, in the last step
   // Whether it has been clearly nearer to this hand than by the given gap.
   bool was_nearer(const hand& now, double gap) const;
-  // To a configuration on the way to there. Answers the gap that this leaves; none where there is no way back
-  // without a jump.
+  // Moves the mechanism back along the trail towards that configuration. Returns the remaining gap, or none
+  // if there is no way back without a jump.
   std::optional<double> go_back(const hand& now, const HXL3_linked_bodies& moving, double size);
 
  private:
@@ -53,10 +53,10 @@ class HXL3_drag_trail {
     std::vector<double> values = {};                 // of the variables
     std::vector<HXL3_geometry_change> changes = {};  // of the moving bodies since the drag began
 
-    double gap_to(const hand& now) const;            // at most, for a hand that is there
+    double gap_to(const hand& now) const;            // upper bound of the gap to this hand
     void add_new(const HXL3_linked_bodies& moving);  // bodies that rested until now
     HXL3_geometry_change change_to(std::size_t i, const HXL3_g_node& body) const;  // from where it is
-    double way_to(const HXL3_linked_bodies& moving) const;                         // the longest of a point
+    double way_to(const HXL3_linked_bodies& moving) const;  // the longest displacement of a point
     void restore(const HXL3_linked_bodies& moving) const;
   };
 

@@ -71,10 +71,10 @@ equations put_nearest_first(const equations& all, const HXL3_subdiagram& system)
   return ordered;
 }
 
-// An equation after elimination: what it says beside those before it.
+// An equation after elimination: the part that is independent of earlier equations.
 struct reduced_row {
   double residual = 0.0;
-  double pivot = 0.0;  // 0 when its derivatives depend on those before it
+  double pivot = 0.0;  // 0 when its derivatives depend on those of earlier equations
   int pivot_column = 0;
   std::vector<std::pair<int, double>> derivatives = {};
   std::vector<std::pair<int, double>> multipliers = {};  // of the reduced rows that were subtracted
@@ -86,7 +86,7 @@ class elimination {
   explicit elimination(int unknown_count) : derivatives_(unknown_count), row_with_pivot_(unknown_count, -1) {}
 
   const reduced_row& add(const HXL3_subdiagram::equation& equation) {
-    constexpr double rounding = 1e-9;  // derivatives are of the order of 1
+    constexpr double rounding = 1e-9;  // of derivatives, which are of the order of 1
     reduced_row reduced{equation.residual};
     for (std::size_t i = 0; i < equation.columns.size(); ++i)
       change(equation.columns[i], equation.derivatives[i]);
@@ -140,12 +140,12 @@ class elimination {
   std::priority_queue<int, std::vector<int>, std::greater<>> next_;  // rows to subtract
 };
 
-// The constraints of the first equation that can't hold after those before it, and of those that it depends
-// on. Else of the equation that takes the longest step. An error has to be this clear for each equation of
-// the combination.
+// Finds the first equation that can't hold together with earlier ones, or else the one that takes the longest
+// step, if that is longer than `least_step`. Returns its constraint and those of the earlier equations that
+// it depends on. Only errors count that are greater than `clear` for each equation of the combination.
 constraint_set find_first_conflict(const equations& some, const HXL3_subdiagram& system, double clear,
                                    double least_step) {
-  constexpr double least_factor = 1e-4;  // of an equation that takes part
+  constexpr double least_factor = 1e-4;  // of an equation in the combination; a smaller one is rounding
   elimination reduced(system.unknown_count());
   constraint_set found;
   for (const HXL3_attributed_equation& each : some) {

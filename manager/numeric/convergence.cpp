@@ -22,6 +22,8 @@ double HXL3_greatest_error(const HXL3_subdiagram& system) {
   return std::sqrt(greatest);
 }
 
+// A thousandth of the tolerance. In a large model, rounding leaves more: it grows with the model size, and so
+// does the numeric length tolerance.
 double HXL3_rounding_error() {
   const HXL3_globals& settings = HXL3_current_globals();
   return std::max(1e-3, 0.05 * settings.numeric_length_tolerance / settings.linear_resolution);

@@ -7,7 +7,7 @@
 // The greatest error of a constraint, relative to its tolerance: up to 1 it holds. Several equations of a
 // constraint that tell one direction or place count with their Euclidean norm.
 double HXL3_greatest_error(const HXL3_subdiagram& system);
-// The same measure of what rounding leaves. Far off the origin it is greater than elsewhere.
+// The error at which an iteration ends, by the same measure: later steps would only change rounding errors.
 double HXL3_rounding_error();
 
 double HXL3_squared_residuals(std::span<const HXL3_subdiagram::equation> equations);

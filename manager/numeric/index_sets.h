@@ -4,8 +4,8 @@
 #include <span>
 #include <vector>
 
-// Sets of indices, one after the other in one list (compressed rows). So are the cliques of a sparse
-// symmetric matrix: the bodies of an equation share an entry of the normal matrix, each with each other one.
+// Sets of indices, stored one after the other in one list (compressed rows). For example, the cliques of a
+// sparse symmetric matrix: an equation makes an entry of the normal matrix for each pair of its bodies.
 class HXL3_index_sets {
  public:
   int count() const { return static_cast<int>(ends_.size()) - 1; }

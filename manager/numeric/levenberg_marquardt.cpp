@@ -19,7 +19,7 @@ namespace {
 // With more damping, the first step of a few bodies is too short to leave the valley where they were drawn.
 constexpr double most_first_damping = 1e-3;
 
-// What depends on the number of unknowns.
+// Settings that depend on the number of unknowns.
 struct size_rules {
   double least_damping;
   double damping_power = 1.0;  // by which the damping shrinks with the cost. With 1, convergence is quadratic
@@ -31,7 +31,7 @@ struct size_rules {
   // Products for each unknown. A factorisation that takes more is followed by chord steps.
   double expensive_factorisation = std::numeric_limits<double>::infinity();
 };
-constexpr int few_unknowns = 100;
+constexpr int few_unknowns = 100;  // most of `for_few`; the models of `for_many` have thousands
 constexpr size_rules for_few{.least_damping = 1e-13};
 // Chosen for nets and domes of 1,000 to 10,000 points. Some of their motions are hardly resisted: steps go
 // astray along these with less damping, and more than rounding needs holds them back in the end. Another
@@ -46,7 +46,7 @@ constexpr size_rules for_many{.least_damping = 1e-15,
 
 // --- When a descent is given up ---
 
-constexpr int most_steps = 200;
+constexpr int most_steps = 200;  // bounds the time
 
 // Where many unknowns depend on many others, each step is expensive, and a solution is reached in few steps
 // or mostly not at all. A net of 60 by 60 points that got stuck took 60 steps of a third of a second.
@@ -57,21 +57,23 @@ int affordable_steps(const HXL3_normal_equations& normal) {
 
 // --- How a step is judged, by shares of the cost before it ---
 
-// Of the predicted reduction: a step that gains less gets a second-order correction. And of the cost: so much
-// it has to predict to be accepted for that correction alone.
+// A step that gains less than this share of its predicted reduction gets a second-order correction. A step is
+// only accepted for a short correction if it has predicted to reduce the cost by this share.
 constexpr double fair_gain = 0.5;
-// What a step has to leave less of to be followed by another: once all holds, only rounding may be left.
+// Another step follows one that leaves less than `slight_gain` of the cost. Once all constraints hold, it
+// follows one that leaves less than `clear_gain`, since only rounding may be left.
 constexpr double slight_gain = 0.999, clear_gain = 0.25;
 
-// Of the cost: what a step leaves where chord steps can follow; what a chord step leaves if another is worth
-// it, and once all holds.
+// Chord steps follow a step that leaves less than `nearly_linear` of the cost. They go on as long as each
+// leaves less than `still_linear`, or less than `quite_linear` once all constraints hold.
 constexpr double nearly_linear = 0.1, still_linear = 0.3, quite_linear = 0.01;
 
 // The method of Levenberg and Marquardt. It takes systems with fewer or more equations than unknowns, and
 // dependent ones: what the equations leave open moves as little as possible.
 //
-// The damping vanishes with the cost, so that steps become those of Newton's method near a solution. Near a
-// singular one too: there second derivatives count as much as first ones, and damped steps hardly lead on.
+// The damping vanishes with the cost, so that steps become those of Newton's method near a solution. This
+// matters near a singular one, where second derivatives count as much as first ones, and damped steps make
+// hardly any progress.
 class levenberg_marquardt {
  public:
   levenberg_marquardt(HXL3_subdiagram& system, HXL3_normal_equations& normal,
@@ -148,7 +150,7 @@ class levenberg_marquardt {
 
   double shrunk(double share) const { return std::pow(share, rules_.damping_power); }
 
-  // Answers by how much the next step should reduce the cost.
+  // Returns by how much the next step should reduce the cost.
   double find_step() {
     double damped = 0.0;
     HXL3_find_bounded_step(system_, normal_, held_, step_, [&] { damped = normal_.solve(damping_, step_); });
@@ -238,8 +240,8 @@ class levenberg_marquardt {
 
 HXL3_termination HXL3_descend(HXL3_subdiagram& system, HXL3_normal_equations& normal,
                               const HXL3_descent_options& options) {
-  // In sizes of the system. Parts are often inserted at the origin, in line with what they shall be away
-  // from: there a shift has no derivative.
+  // In sizes of the system. Parts are often inserted at the origin, where their distances from each other
+  // have no derivative.
   constexpr double perturbation = 0.02;
   HXL3_subdiagram_state start, end;
   system.save(start);
@@ -253,7 +255,7 @@ HXL3_termination HXL3_descend(HXL3_subdiagram& system, HXL3_normal_equations& no
     descent.perturb(perturbation * system.size());
     if (is_solved_from_here()) return HXL3_termination::solved;
   } else {
-    // Along a straight piece of a curve, the derivatives don't tell of a solution on its next piece.
+    // On a straight piece of a curve, the derivatives don't lead to a solution on its next piece.
     for (const bool upwards : {true, false}) {
       HXL3_subdiagram_state beyond = start;
       if (!beyond.pass_corners(upwards)) break;

@@ -12,9 +12,11 @@ enum class HXL3_termination {
 };
 
 struct HXL3_descent_options {
-  double least_reduction = 0.0;  // of the cost, that a step has to promise. Near a solution it is most of it
-  int patience = 30;             // steps in which the cost has to be halved
-  double damping = 0.0;          // of the first step, at least
+  // The share of the cost by which a step has to be predicted to reduce it. Near a solution, steps reduce
+  // most of it.
+  double least_reduction = 0.0;
+  int patience = 30;                // steps in which the cost has to be halved
+  double damping = 0.0;             // of the first step, at least
   std::span<const char> held = {};  // marks the unknowns that stay; none: all are free
 
   constexpr HXL3_descent_options holding(std::span<const char> unknowns) const {
@@ -23,7 +25,7 @@ struct HXL3_descent_options {
     return options;
   }
 };
-// For what mostly has no solution.
+// For systems that mostly have no solution.
 inline constexpr HXL3_descent_options HXL3_briefly{.least_reduction = 0.03, .patience = 6};
 // For one of many starts.
 inline constexpr HXL3_descent_options HXL3_hastily{.least_reduction = 0.7, .patience = 6};
@@ -31,8 +33,8 @@ inline constexpr HXL3_descent_options HXL3_hastily{.least_reduction = 0.7, .pati
 // 10,000 points took 250 factorisations without, and 30 with this.
 inline constexpr HXL3_descent_options HXL3_with_care{.damping = 0.1};
 
-// Takes a system from where it is to a solution near by (Levenberg-Marquardt). Where there is none, it ends
-// at a local minimum, where the equations pull against each other.
+// Takes a system to a solution near by (Levenberg-Marquardt). If there is none, it ends at a local minimum of
+// the residuals.
 HXL3_termination HXL3_descend(HXL3_subdiagram& system, HXL3_normal_equations& normal,
                               const HXL3_descent_options& options = {});
 

@@ -14,14 +14,14 @@ namespace {
 
 using vector = std::vector<double>;  // a number for each unknown, or for each equation
 
-constexpr int most_steps = 300;
-// A descent ends when so many steps in a row each gain less than this share of the distance. What has left a
-// saddle point gains more by then. A hand out of reach crept along the edge between two surfaces for 300
-// steps.
+constexpr int most_steps = 300;  // bounds the time
+// A descent ends when so many steps in a row each gain less than this share of the distance. A system that
+// has left a saddle point gains more by then. Without this, a hand out of reach crept along the edge between
+// two surfaces for 300 steps.
 constexpr double worthwhile_gain = 1e-3;
 constexpr int most_idle_steps = 8;
-// Conjugate gradients take as many iterations as a stretched chain has links. For thousands of these, the
-// hand leads on before.
+// Of conjugate gradients. For a stretched chain they take as many as it has links. A drag of thousands of
+// links goes on with the next step of the hand instead.
 constexpr int most_iterations = 30;
 
 // A trust-region method: minimises half the squared distance to the goals, subject to the equations.
@@ -56,7 +56,7 @@ class trust_region {
     bool may_go_on = true;
     for (int i = 0; may_go_on && i < most_steps && distance_ > tiny_ && advance(); ++i)
       may_go_on = !goes_on || goes_on();
-    // What turns freely would have turned for nothing.
+    // Without a gain, bodies that turn freely would have turned for nothing.
     if ((at_start - distance_) * (at_start + distance_) <= 2.0 * rounding()) system_.restore(start);
     return may_go_on;
   }
@@ -84,7 +84,7 @@ class trust_region {
   // A reduction of the cost that may be due to rounding.
   double rounding() const { return 1e-13 * distance_ * distance_; }
 
-  // False when nothing is left to gain.
+  // False when no further step is worth it.
   bool advance() {
     double predicted = find_step(
         gradient_, {HXL3_relative_rounding * distance_, HXL3_relative_rounding * distance_ * distance_});
@@ -111,8 +111,8 @@ class trust_region {
       return accept();
     }
     radius_ = 0.25 * step_length;
-    // Between two walls, the equations know only the one that was met last. Where the other one has pushed
-    // the system back to its start, it goes on with the equations of that.
+    // In a corner between two surfaces, the equations only state the contact with one. If the other surface
+    // has pushed the system back to its start, the next step uses the equations of that contact.
     const bool is_back =
         is_restored && length(whole_step_) < HXL3_small_fraction * step_length && std::abs(gained) <= unclear;
     if (is_back)
@@ -167,8 +167,8 @@ class trust_region {
     }
   }
 
-  // The product of the Hessian with the direction, as a difference of gradients. Answers the curvature. One
-  // that can't be told from 0 counts as slightly positive, so that nothing moves far for rounding.
+  // The product of the Hessian with the direction, as a difference of gradients. Returns the curvature. One
+  // that may be due to rounding counts as slightly positive, so that nothing moves far for it.
   double find_hessian_product() {
     const double part = 1e-6 * system_.size() / length(direction_);
     std::ranges::transform(direction_, product_.begin(), [part](double x) { return part * x; });
@@ -191,7 +191,7 @@ class trust_region {
     double gain;      // of the last iteration
   };
 
-  // Answers by how much the step should reduce the cost.
+  // Returns by how much the step should reduce the cost.
   double find_step(const vector& gradient, const tolerance& enough) {
     double predicted = 0.0;
     HXL3_find_bounded_step(system_, normal_, held_, step_, [&] {
@@ -227,7 +227,7 @@ class trust_region {
     return predicted;
   }
 
-  // Takes the residual to the null space of the equations: there, only the damping resists it. Answers its
+  // Takes the residual to the null space of the equations: there, only the damping resists it. Returns its
   // square.
   double project_residual() {
     projected_ = residual_;
@@ -253,7 +253,7 @@ class trust_region {
 
   HXL3_subdiagram::evaluated_places here_;  // of the last accepted step
   double distance_ = 0.0;                   // to the goals there
-  double least_curvature_ = 0.0;            // that can be told from 0
+  double least_curvature_ = 0.0;            // a smaller one may be due to rounding
   double perturbation_ = 0.0;               // too weak to move anything but from a saddle point
   double radius_ = 0.0, longest_step_ = 0.0;
   int idle_steps_ = 0;

@@ -7,10 +7,10 @@
 
 class HXL3_subdiagram;
 
-// Makes the distance to the goals of a system as small as its equations allow. These must hold where it is,
-// and hold again in the end. The system slides to a local minimum by steps that are no longer than the given
-// length, since a long one could lead to another minimum; or until it mustn't go on. Marked unknowns are
-// held.
+// Makes the distance to the goals of a system as small as its equations allow. These must hold at the start,
+// and hold again at the end. The system moves to a local minimum by steps that are no longer than the given
+// length, since a long one could lead to another minimum. `goes_on` is called after each step and may end the
+// search. Marked unknowns are held.
 void HXL3_minimise(HXL3_subdiagram& system, double longest_step = std::numeric_limits<double>::infinity(),
                    std::span<const char> held = {}, const std::function<bool()>& goes_on = {});
 

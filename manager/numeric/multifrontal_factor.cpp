@@ -110,7 +110,7 @@ void HXL3_multifrontal_factor::add_children(const front& own) {
 
 namespace {
 
-// The triangle of some columns, from the diagonal on. Answers the inverse roots of their pivots.
+// The triangle of some columns, from the diagonal on. Returns the inverse roots of their pivots.
 template <int count>
 std::array<double, count> eliminate_triangle(double* columns, int height, const double* least_pivots) {
   std::array<double, count> inverse_roots;

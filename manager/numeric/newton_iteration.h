@@ -12,8 +12,8 @@ enum class HXL3_newton_end {
 };
 
 // Newton's method for a solution near by: it goes on while each step is much shorter than the last one.
-// `find_step` answers the length of the next step, `judge` hears that length and whether it is much shorter,
-// and `take_step` answers whether the equations are defined there.
+// `find_step` returns the length of the next step, `judge` gets that length and whether it is much shorter,
+// and `take_step` returns whether the equations are defined there.
 HXL3_newton_end HXL3_iterate_newton(auto find_step, auto judge, auto take_step) {
   double last = std::numeric_limits<double>::infinity();
   for (int i = 0; i < HXL3_max_newton_steps; ++i) {

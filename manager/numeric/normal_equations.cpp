@@ -147,8 +147,8 @@ void HXL3_normal_equations::read(std::span<const HXL3_subdiagram::equation> equa
   }
 }
 
-// Where a column stands twice, or the equation is stretched. The squared residuals of all pieces together are
-// that of the equation.
+// For an equation that lists a column twice, or is stretched. The pieces are weighted so that the sum of
+// their squared residuals is that of the equation.
 void HXL3_normal_equations::merge(const HXL3_subdiagram::equation& from, const jacobian_rows& rows,
                                   const int* to, double* merged) {
   if (rows.piece == whole) {
@@ -202,7 +202,7 @@ void HXL3_normal_equations::factorise(double damping) {
   });
 }
 
-// What that leaves above the diagonal isn't read.
+// Entries above the diagonal aren't read.
 void HXL3_normal_equations::add_products(const front& own, const jacobian_rows& rows) {
   const std::span runs = std::span(runs_).subspan(rows.first_run, rows.run_count);
   const double* left = &entries_[rows.first_entry];

@@ -23,12 +23,13 @@ class HXL3_normal_equations {
   // Roughly, of a factorisation.
   double products_a_step() const;
 
-  // Reads the equations as they were last evaluated; or some of them: those of the system, or with its goals.
+  // Reads the equations as they were last evaluated: without the goals of the system, or with them
+  // (`all_equations`).
   void read(const HXL3_subdiagram& system) { read(system.equations()); }
   void read(std::span<const HXL3_subdiagram::equation> equations);
   std::span<const double> gradient() const { return gradient_; }  // of half the squared residuals
 
-  // Answers the part of the minimum that is due to the damping.
+  // Returns the part of the minimum that is due to the damping.
   double solve(double damping, std::span<double> step);
   // Solves for another gradient, with the last factorisation.
   void solve_again(std::span<const double> gradient, std::span<double> step);
@@ -36,14 +37,14 @@ class HXL3_normal_equations {
   void project_to_null_space(std::span<double> vector);
 
   std::vector<char>& held() { return held_; }  // marks the unknowns that stay
-  // Of the unknowns in the damping; 1 at first. What the equations leave open is shared by them: more weight,
-  // less motion.
+  // The weights of the unknowns in the damping; 1 at first. Where the equations leave a choice, unknowns with
+  // more weight move less.
   std::span<double> weights() { return std::span(weights_).first(size_); }
 
-  // Whether the equations of the last factorisation clearly determine all unknowns: then so do those close
-  // by.
+  // Whether the equations of the last factorisation clearly determine all unknowns, and so also at states
+  // close by.
   bool determine_all_unknowns() const;
-  // The number of independent equations. Nothing where the factorisation doesn't tell it for sure.
+  // The number of independent equations. None if the factorisation leaves it in doubt.
   std::optional<int> rank();
 
  private:

@@ -28,8 +28,8 @@ int rank_by_singular_values(const HXL3_subdiagram& system) {
 // iteration, which takes a fortieth of the time. None when more are small, or a value is too close to the
 // limit.
 std::optional<int> find_rank_by_weakest(const HXL3_subdiagram& system, HXL3_normal_equations& normal) {
-  constexpr int rounds = 8;
-  constexpr double clearly = 1.1;
+  constexpr int rounds = 8;        // of inverse iteration
+  constexpr double clearly = 1.1;  // beyond the limit, by this factor: eight rounds leave a small error
   const int count = system.unknown_count();
   if (count < 3) return {};
   double longest = 0.0;
@@ -55,13 +55,13 @@ std::optional<int> find_rank_by_weakest(const HXL3_subdiagram& system, HXL3_norm
       for (double& part : direction) part /= size;
     }
 
-  std::array<double, 2> felt{};
+  std::array<double, 2> singular_values{};
   for (int k : {0, 1}) {
     for (const HXL3_subdiagram::equation& each : system.equations())
-      felt[k] += std::pow(each.change_by(weakest[k]), 2);
-    felt[k] = std::sqrt(felt[k]);
+      singular_values[k] += std::pow(each.change_by(weakest[k]), 2);
+    singular_values[k] = std::sqrt(singular_values[k]);
   }
-  const auto [least, next] = std::minmax({felt[0], felt[1]});
+  const auto [least, next] = std::minmax({singular_values[0], singular_values[1]});
   if (next * HXL3_wide_gap < clearly * longest) return {};
   if (next > clearly * HXL3_wide_gap * least) return count - 1;
   if (clearly * next < HXL3_wide_gap * least) return count;
@@ -81,20 +81,22 @@ std::optional<int> HXL3_quick_rank(const HXL3_subdiagram& system, HXL3_normal_eq
   return rank ? rank : find_rank_by_weakest(system, normal);
 }
 
-// Few columns are different from zero.
+// The matrix has only the columns in which the equations have derivatives.
 int HXL3_rank_of(const std::vector<const HXL3_subdiagram::equation*>& few, int first_column) {
-  std::vector<int> felt;
+  std::vector<int> columns;
   for (const HXL3_subdiagram::equation* each : few)
-    std::ranges::copy_if(each->columns, std::back_inserter(felt),
+    std::ranges::copy_if(each->columns, std::back_inserter(columns),
                          [first_column](int column) { return column >= first_column; });
-  std::ranges::sort(felt);
-  felt.erase(std::unique(felt.begin(), felt.end()), felt.end());
-  if (felt.empty()) return 0;
-  HXL3_dense_matrix slopes(static_cast<int>(few.size()), static_cast<int>(felt.size()));
+  std::ranges::sort(columns);
+  columns.erase(std::unique(columns.begin(), columns.end()), columns.end());
+  if (columns.empty()) return 0;
+  HXL3_dense_matrix matrix(static_cast<int>(few.size()), static_cast<int>(columns.size()));
   for (std::size_t i = 0; i < few.size(); ++i)
-    for (std::size_t k = 0; k < few[i]->columns.size(); ++k)
-      if (few[i]->columns[k] >= first_column)
-        slopes.row(static_cast<int>(i))[std::ranges::lower_bound(felt, few[i]->columns[k]) - felt.begin()] +=
-            few[i]->derivatives[k];
-  return HXL3_svd_rank_analysis(slopes);
+    for (std::size_t k = 0; k < few[i]->columns.size(); ++k) {
+      const int column = few[i]->columns[k];
+      if (column < first_column) continue;
+      const auto place = std::ranges::lower_bound(columns, column) - columns.begin();
+      matrix.row(static_cast<int>(i))[place] += few[i]->derivatives[k];
+    }
+  return HXL3_svd_rank_analysis(matrix);
 }

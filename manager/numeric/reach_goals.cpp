@@ -16,10 +16,10 @@ namespace {
 using vector = std::vector<double>;  // a number for each unknown
 using equations = std::span<const HXL3_subdiagram::equation>;
 
-// More would hold back a row of a thousand triangles, which bends easily.
+// More would hold back a strip of a thousand triangles, which bends easily.
 constexpr double damping = 1e-12;
-// Each step has to be this much shorter than the last one, and to leave this much less: else it leads to
-// another solution than the one near by.
+// Each step has to be shorter than the last one by this factor, and to reduce the error by it. Otherwise the
+// method leads to a distant solution.
 constexpr double shrinking = 0.5;
 
 class newton_method {
@@ -100,7 +100,7 @@ class newton_method {
       add_scaled(step_, 1.0, correction_);
     }
   }
-  // The derivatives don't tell where it leads then.
+  // Derivatives don't predict where a rotation by more than a radian leads.
   bool turns_too_far() const {
     for (std::size_t i = 0; i < step_.size(); ++i)
       if (system_.unknown_kinds()[i] == HXL3_unknown_kind::rotation &&
@@ -137,7 +137,7 @@ class newton_method {
   // null space of the equations, and `step_` the rest. By conjugate gradients (Hestenes and Stiefel 1952),
   // preconditioned with the diagonal of the goals' normal matrix.
   void find_free_step(vector& free) {
-    constexpr int most_iterations = 6;     // what hangs on a hand mostly moves as one body
+    constexpr int most_iterations = 6;     // the freedoms of a body: the dragged bodies mostly move as one
     constexpr double least_square = 1e-2;  // of the greatest gradient, squared: a tenth of it may be left
     vector gradient(free.size()), projected(gradient), direction(gradient), product(gradient);
     std::ranges::fill(normal_.weights(), HXL3_negligible);
@@ -176,7 +176,7 @@ class newton_method {
       }
     }
   }
-  // Of a body. A turn counts as the system's length per radian says.
+  // The longest motion of a body. Rotations count by the system's length per radian.
   double longest_motion(const vector& step) const {
     const std::span<const int> firsts = system_.column_blocks();
     double longest = 0.0;
@@ -203,7 +203,7 @@ double HXL3_distance_to_goals(HXL3_subdiagram& system) {
 bool HXL3_reach_goals(HXL3_subdiagram& system, HXL3_normal_equations& normal, std::span<const char> held) {
   newton_method newton(system, normal, held);
   if (newton.reach_goals()) return true;
-  // On one side of a corner, the derivatives don't tell of the way along its other one.
+  // At a corner, the derivatives of one side don't lead along the other one.
   HXL3_subdiagram_state start;
   system.save(start);
   for (const int parameter : {0, 1}) {

@@ -8,9 +8,9 @@ class HXL3_subdiagram;
 // The Euclidean norm of the residuals of all goals; infinite where they aren't defined.
 double HXL3_distance_to_goals(HXL3_subdiagram& system);
 
-// Newton's method to a place near by where the equations hold and all goals are reached. What these leave
-// open moves as little as it can, by the weights of the normal equations; marked unknowns are held. False
-// where it doesn't converge quickly: then nothing has moved.
+// Newton's method to a state near by in which the equations hold and all goals are reached. Its steps have
+// the least norm, by the weights of the normal equations. Marked unknowns are held. False if it doesn't
+// converge quickly: then nothing has moved.
 bool HXL3_reach_goals(HXL3_subdiagram& system, HXL3_normal_equations& normal,
                       std::span<const char> held = {});
 // The same by continuation, in 2 to 8 steps, where the path to the goals is curved. It only begins where a

@@ -11,14 +11,14 @@ namespace {
 
 // Iteratively reweighted least squares for sparse residuals (Chartrand and Yin 2008). The cost of a
 // constraint grows with the p-th power of its error, once that is greater than a scale. The scale shrinks
-// from step to step, so that in the end few constraints give way for all others.
+// from step to step, so that in the end few constraints have errors.
 constexpr double p = 0.5;
-// The first scale and the last one, in sizes of the system. A step that leaves more than `clear_gain` of the
-// cost has done what it can with its scale.
+// The first scale and the last one, in sizes of the system. After a step that leaves more than `clear_gain`
+// of the cost, the scale shrinks.
 constexpr double first_scale = 3e-3, last_scale = 1e-9, shrinking = 0.35, clear_gain = 0.8;
-constexpr double least_damping = 1e-8, most_damping = 1e-2;
-constexpr int most_tries = 6;  // of a step, each with ten times the damping
-// In sizes of the system, for each unknown. Farther off, derivatives tell nothing.
+constexpr double least_damping = 1e-8, most_damping = 1e-2;  // beside squared derivatives of the order of 1
+constexpr int most_tries = 6;                                // of a step, each with ten times the damping
+// In sizes of the system, for each unknown. Derivatives don't predict the effect of a longer step.
 constexpr double longest_step = 0.3;
 
 class reweighted_least_squares {
@@ -48,7 +48,7 @@ class reweighted_least_squares {
   }
 
  private:
-  // Answers the cost that is left.
+  // Returns the cost that is left.
   double advance(double before) {
     system_.save(start_);
     read_weighted();

@@ -7,7 +7,7 @@
 
 class HXL3_v_node;
 
-// Takes a system to a place near by where most constraints hold, and few don't: those may be far off. Told
-// which constraint each equation belongs to, it answers for each whether that holds.
+// Takes a system to a state near by in which most constraints hold, and few have errors, which may be large.
+// `constraints` has the constraint of each equation. Returns for each equation whether its constraint holds.
 std::vector<bool> HXL3_satisfy_most(HXL3_subdiagram& system, HXL3_normal_equations& normal,
                                     std::span<const HXL3_v_node* const> constraints);

@@ -3,9 +3,9 @@
 
 #include "numeric/subdiagram.h"
 
-// Only the application knows how a shape depends on other geometry. So the derivatives with respect to the
-// unknowns of that are difference quotients, whatever else depends on the same unknowns. As the Jacobian is
-// sparse, one step tells many of them (Curtis, Powell and Reid 1974).
+// Only the application knows how a shape depends on other geometry. So all derivatives with respect to the
+// unknowns of that geometry are difference quotients. As the Jacobian is sparse, one step gives many of them
+// (Curtis, Powell and Reid 1974).
 
 void HXL3_subdiagram::group_shape_unknowns() {
   std::vector<std::vector<std::size_t>> rows_with(unknown_count_);  // by their first equations
@@ -30,6 +30,7 @@ void HXL3_subdiagram::group_shape_unknowns() {
 
 bool HXL3_subdiagram::differentiate_shapes() {
   if (shape_groups_.empty()) group_shape_unknowns();
+  // Central differences are most exact with about the cube root of the rounding error.
   const double step = 1e-6 * size_;
   std::vector<double> quotients;  // of all equations of a group
   for (const shape_group& group : shape_groups_) {
@@ -40,7 +41,7 @@ bool HXL3_subdiagram::differentiate_shapes() {
     const double* quotient = quotients.data();
     for (const auto& [first, unknown] : group.rows)
       for (int i = 0; i < equations_[first].row->equation_count(); ++i, ++quotient) {
-        double left = *quotient;  // the first derivative is all, where a column stands several times
+        double left = *quotient;  // all goes to the first entry of a column that is listed twice
         for (std::size_t k = 0; k < equations_[first].columns.size(); ++k)
           if (equations_[first].columns[k] == unknown)
             equations_[first + i].derivatives[k] = std::exchange(left, 0.0);
@@ -51,7 +52,7 @@ bool HXL3_subdiagram::differentiate_shapes() {
   return true;
 }
 
-// Half of the central ones: those of both sides add up.
+// Adds half of each central difference quotient. A second call, with the opposite step, adds the other half.
 bool HXL3_subdiagram::add_difference_quotients(const shape_group& group, double step,
                                                std::vector<double>& quotients) {
   HXL3_subdiagram_state here;

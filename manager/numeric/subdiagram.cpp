@@ -10,9 +10,9 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "values/swp_3d.h"
 
-// Fresh memory from the operating system may take as long as solving the equations. So a few megabytes stay
-// for the next system. Only one thread at a time solves, so all share them: some runtimes free what is a
-// thread's own too early.
+// Fresh memory from the operating system may take as long as solving the equations. So pieces of up to a
+// megabyte are kept for the next system. All threads share them, since only one thread solves at a time. Some
+// runtimes free thread-local memory too early.
 std::pmr::memory_resource* HXL3_subdiagram::kept_memory() {
   constexpr std::size_t largest_piece = std::size_t(1) << 20;
   static std::pmr::unsynchronized_pool_resource kept(
@@ -103,8 +103,8 @@ std::array<double, 2> speeds_at(const HXL3_geometry& geometry, const std::array<
   return {length(at.u), length(at.v)};
 }
 
-// A sweep has no normal where its profile runs along the direction of the sweep. The parameter starts beside
-// that.
+// A sweep has no normal where its profile runs along the direction of the sweep. The parameter starts next to
+// such a place: at the first distance that has a normal, from a millionth of the range on.
 double off_fold(const HXL3_geometry& sweep, double t) {
   const HXL3_swp_3d surface(sweep);
   const HXL3_parameter_range range = sweep.parameter_limits();

@@ -101,7 +101,7 @@ class HXL3_subdiagram {
   double size() const { return size_; }
   double length_per_radian() const { return length_per_radian_; }
 
-  // For what solvers keep as long as the system lives.
+  // Memory for solvers, valid as long as the system lives.
   std::pmr::polymorphic_allocator<> memory() const { return &memory_; }
 
   // --- For solvers; none of it allocates ---
@@ -111,7 +111,7 @@ class HXL3_subdiagram {
   // Marks the unknowns at a bound, or at a corner of a curve or sweep, that the step would take past it.
   // False when there are none.
   bool hold_at_limits(const double* columns, std::vector<char>& is_held) const;
-  // Ends the step at the next bound or corner. Answers the part that is left of it.
+  // Ends the step at the next bound or corner. Returns the part that is left of it.
   double limit_step(std::span<double> step) const;
   void take_step(const double* columns);
 
@@ -144,8 +144,8 @@ class HXL3_subdiagram {
 
   // --- Unknowns on which shapes depend: numeric/shape_derivatives.cpp ---
 
-  // Unknowns of which each row depends on one at most. So one step tells the derivatives with respect to all
-  // of them.
+  // Unknowns such that each row depends on at most one of them. So one step gives the derivatives with
+  // respect to all of them.
   struct shape_group {
     struct dependence {
       std::size_t first_equation;

@@ -35,8 +35,8 @@ HXL3_help_point place_of(const help_place& place) {
   return at;
 }
 
-// What the dimension measures to from a ruling: a help point, the ruling of another sweep, or the centre,
-// axis or plane of the other end.
+// The geometry to which the dimension measures from a ruling: a help point, the ruling of another sweep, or
+// the centre, axis or plane of the other end.
 HXL3_geo_3d beside_ruling(const help_place& on_sweep, const std::vector<help_place>& places) {
   const HXL3_g_node* other = on_sweep.dimension->other_end(on_sweep.end);
   const auto place = std::ranges::find_if(

@@ -58,7 +58,7 @@ struct four_at_once {
 
 template <typename Kernel, int columns>
 [[gnu::always_inline]] inline void subtract_columns(const HXL3_symmetric_update& of, int column) {
-  // The odd rows come first. They may reach above the diagonal, which nobody reads.
+  // The odd rows come first. They may reach above the diagonal, which isn't read.
   const int beyond = (column - of.size) & 3;
   int row = column - (beyond <= column ? beyond : 0);
   for (; row + Kernel::most_rows <= of.size; row += Kernel::most_rows)

@@ -5,7 +5,7 @@
 #include "numeric/rows/matrix_row.h"
 #include "values/ray_3d.h"
 
-// Goals, such as the place of a hand that drags geometry. It comes as near to these as the constraints allow.
+// Goals, such as the place of the hand in a drag. Bodies come as near to them as the constraints allow.
 
 // A point of a body to a point or ray in space, both at the start.
 class HXL3_point_goal_row : public HXL3_matrix_row {
@@ -22,7 +22,7 @@ class HXL3_point_goal_row : public HXL3_matrix_row {
   std::array<HXL3_dir_3d, 3> axes_;  // along which they are compared
 };
 
-// A vector that turns with the body to another vector. It is as long as a turn shall weigh.
+// A vector that turns with the body to another vector. The longer it is, the more the rotation counts.
 class HXL3_arrow_goal_row : public HXL3_matrix_row {
  public:
   HXL3_arrow_goal_row(HXL3_subdiagram& system, HXL3_g_node& body, const HXL3_vec_3d& arrow,
@@ -48,9 +48,9 @@ class HXL3_curve_to_ray_row final : public HXL3_matrix_row {
 };
 
 // A goal that is already reached, and has to stay so.
-template <typename Pull>
-class HXL3_held_row final : public Pull {
+template <typename Goal>
+class HXL3_held_row final : public Goal {
  public:
-  using Pull::Pull;
+  using Goal::Goal;
   bool is_goal() const override { return false; }
 };
