@@ -145,7 +145,7 @@ class elimination {
 // it depends on. Only errors count that are greater than `clear` for each equation of the combination.
 constraint_set find_first_conflict(const equations& some, const HXL3_subdiagram& system, double clear,
                                    double least_step) {
-  constexpr double least_factor = 1e-4;  // of an equation in the combination; a smaller one is rounding
+  constexpr double least_factor = 1e-4;  // of an equation; with a smaller one it takes no part
   elimination reduced(system.unknown_count());
   constraint_set found;
   for (const HXL3_attributed_equation& each : some) {
