@@ -110,7 +110,7 @@ class component_solver {
   bool solve_step_by_step() {
     const int unsolved = HXL3_solve_new_steps(plan_, builder_.solver, steps_);
     return unsolved == HXL3_construction_plan::none ||
-           (plan_.step(unsolved).bodies.size() < steps_.bodies.size() && shift_all());
+           (plan_.step(unsolved).bodies.size() < steps_.bodies.size() && (shift_all() || place_at_once()));
   }
   // Displacements may add up over the steps until a body has no place. Translations of all bodies are solved
   // for without steps. Where rotations are needed, the joint search finds the least motion.
@@ -120,6 +120,16 @@ class component_solver {
     together.before.places.undo_step();
     return together.keep(HXL3_shift_onto_planes(linked.bodies, linked.constraints) ||
                          HXL3_shift_across(linked));
+  }
+  // A net of hundreds of points can be placed point by point, since each new one has up to three distances.
+  // But the last points miss theirs by more than the net was drawn off. All at once, they go to a solution
+  // close by.
+  bool place_at_once() const {
+    if (steps_.bodies.size() <= HXL3_many) return false;
+    const HXL3_linked_bodies linked = linked_in_model_order();
+    HXL3_trial together(linked);
+    together.before.places.undo_step();
+    return together.keep(HXL3_place_many(linked));
   }
   // Whether a free symmetry plane then lies between two bodies or across them is up to the joint search.
   bool may_mirror_otherwise() const {

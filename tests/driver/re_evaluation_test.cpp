@@ -1352,6 +1352,38 @@ TEST(evaluation_after_a_move, reports_all_constraints_of_a_conflict) {
   for (dimension* each : asked) EXPECT_EQ(app.status(each), HXL3_D_NOT_CONSISTENT_DIMENSIONS);
 }
 
+// A slightly wavy net: hardly anything holds its points across it. Where a few of them are dented, all
+// distances have a solution close by. Placed one after the other, the last points miss theirs.
+TEST(re_evaluation, dents_a_wavy_net) {
+  constexpr int width = 25, every = 40;
+  const auto place = [](int i, int j, double dent) {
+    const double k = width * i + j;
+    const vec wavy{1.0 * i, 1.0 * j, 0.3 * std::sin(0.7 * i) * std::cos(0.5 * j)};
+    const bool is_dented = (width * i + j) % every == every / 2;
+    return is_dented ? wavy + dent * vec{std::sin(k), std::cos(k), std::sin(2 * k)} : wavy;
+  };
+  application app;
+  std::vector<geometry*> points;
+  std::vector<std::pair<dimension*, double>> dented;
+  for (int i = 0; i < width; ++i)
+    for (int j = 0; j < width; ++j) {
+      points.push_back(app.point(place(i, j, 0)));
+      for (const auto& [di, dj] : {std::pair{1, 0}, {0, 1}, {1, 1}}) {
+        if (i < di || j < dj) continue;
+        const auto side = [&](double dent) {
+          return length(place(i, j, dent) - place(i - di, j - dj, dent));
+        };
+        geometry* neighbour = points[width * (i - di) + j - dj];
+        dented.emplace_back(app.distance(points.back(), neighbour, side(0)), side(0.1));
+      }
+    }
+  app.fixed(points.front());
+  app.evaluate();
+  for (const auto& [distance, value] : dented) distance->value = value;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // A fence runs between a tree and a post, until it gets too far from the tree for that.
 TEST(re_evaluation, takes_a_line_back_to_between_its_neighbours) {
   application app;
