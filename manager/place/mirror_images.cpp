@@ -15,8 +15,8 @@ namespace {
 
 using kind = HXL3_g_node_type;
 
-// A solution, as the application tells it from others: by its direction, and the point that is nearest to the
-// origin. A shift along itself doesn't count.
+// What distinguishes solutions for the application: the direction, and the point that is nearest to the
+// origin. A translation of a line or plane along itself doesn't count.
 struct solution_key {
   std::array<HXL3_vec_3d, 2> seen;
 
@@ -49,24 +49,15 @@ HXL3_dir_3d quasi_random_direction(int number) {
   return unit(HXL3_vec_3d(width * std::cos(angle), width * std::sin(angle), height));
 }
 
-// Whether the constraint holds the centre on a plane or a sphere. Several of these leave two solutions at
-// most, since spheres meet in planes.
-bool bounds_centre(const HXL3_d_node* d) {
-  return std::ranges::none_of(d->ends(), [d](const HXL3_g_node* end) {
-    const bool is_rim = end->type == kind::circle && d->depends_on(*end) && !d->common_plane();
-    return is_rim || end->has_type(HXL3_axial_kinds) || end->n_parameters() > 0;
-  });
-}
-
-// Two axes that aren't parallel can pass each other on either side.
+// Skew axes can pass each other on either side.
 bool joins_skew_axes(const HXL3_d_node* d) {
   return !d->is_angle_like() && !d->implies_parallel() &&
          std::ranges::all_of(d->ends(),
                              [](const HXL3_g_node* end) { return end->has_type(HXL3_axial_kinds); });
 }
 
-// By closed forms, if these know all branches; else from starts all around, until each solution has been
-// reached often.
+// By closed forms, if these have all branches. Else by descents from starts on all sides, until each solution
+// has been reached often.
 class multistart_search {
  public:
   multistart_search(HXL3_g_node& g, std::span<HXL3_d_node* const> holding)
@@ -91,17 +82,16 @@ class multistart_search {
     const auto is_reached = [](const auto& each) { return each.second.count > 0; };
     if (HXL3_visit_places(g_, holding_, add_if_solved) && std::ranges::all_of(found_, is_reached))
       return motions();
-    // With that, a solution that is reached half as often as the others is missed in one of 3,000 cases.
+    // Then a solution that is reached half as often as all others is missed in one of 3,000 cases.
     constexpr int enough = 16;
-    constexpr std::size_t most_starts = 10;  // starts, for each that leads to a solution
+    constexpr std::size_t most_starts = 10;  // for each one that leads to a solution
     constexpr std::size_t too_many = 64;     // solutions: the geometry must be loose
-    const bool are_two = std::ranges::all_of(holding_, bounds_centre);
     const auto is_reached_enough = [](const auto& each) { return each.second.count >= enough; };
     for (std::size_t i = 0; i < most_starts * enough * found_.size(); ++i) {
       start_from(static_cast<int>(i));
-      if (solve()) add_image();
+      if (HXL3_local_subdiagram(g_, holding_, size_).descend() && is_solved()) add_image();
       if (found_.size() == too_many) return {};
-      if ((are_two && found_.size() == 2) || std::ranges::all_of(found_, is_reached_enough)) break;
+      if (std::ranges::all_of(found_, is_reached_enough)) break;
     }
     return motions();
   }
@@ -125,7 +115,7 @@ class multistart_search {
     geometry_.apply_current(HXL3_transform_3d::align(from_, along_, at, towards));
   }
 
-  // On all sides of the constrained geometry, which lies between the solutions.
+  // On all sides of the known geometry, which lies between the solutions.
   void start_from(int number) {
     if (only_angles_) return go_to(from_, quasi_random_direction(number));
     const int ways = 1 << skew_axes_.size(), start = number / ways, pair = start / 2;
@@ -145,13 +135,7 @@ class multistart_search {
 
   bool is_solved() const { return std::ranges::all_of(holding_, &HXL3_d_node::is_satisfied); }
 
-  // Closed forms pass an axis on the side where they start, so they can't search for the other one.
-  bool solve() {
-    return (skew_axes_.empty() && HXL3_place_in_closed_form(g_, holding_, false) == HXL3_placed::there) ||
-           (HXL3_local_subdiagram(g_, holding_, size_).descend() && is_solved());
-  }
-
-  // With the direction as drawn, if the constraints hold so too.
+  // With the direction as drawn, if the constraints are satisfied with it as well.
   void add_image() {
     const HXL3_vec_3d to = solution_key::nearest_to(from_, geometry_);
     if (const HXL3_dir_3d now = geometry_.direction(); dot(now, along_) < 0.0) {

@@ -58,6 +58,27 @@ TEST(mirror_images, are_all_found) {
            app.distance(line, app.fixed(app.line(at, post)), std::abs(dot(at, unit(cross(along, post)))));
          return line;
        }},
+      {"a line through a point, past two others that are nearly parallel", 4,
+       [](application& app) {
+         const vec along = unit(vec{0.060, -0.311, -0.949});
+         geometry* line = app.line({}, along);
+         app.coincident(line, app.fixed(app.point({})));
+         for (const auto& [at, post] : {std::pair{vec{7.456, 5.189, 0.659}, unit(vec{-0.778, 0.615, 0.128})},
+                                        {vec{-2.286, 2.158, -2.632}, unit(vec{-0.804, 0.585, 0.106})}})
+           app.distance(line, app.fixed(app.line(at, post)), std::abs(dot(at, unit(cross(along, post)))));
+         return line;
+       }},
+      {"a line past two others and two points", 4,
+       [](application& app) {
+         const vec along = unit(vec{-0.28, 0.50, 0.82});
+         geometry* line = app.line({}, along);
+         for (const auto& [at, post] : {std::pair{vec{-2.55, -5.41, 2.12}, unit(vec{-0.59, -0.61, -0.53})},
+                                        {vec{0.23, -5.78, -2.04}, unit(vec{0.72, -0.65, -0.24})}})
+           app.distance(line, app.fixed(app.line(at, post)), std::abs(dot(at, unit(cross(along, post)))));
+         for (const vec& at : {vec{6.83, -0.28, -3.26}, vec{-1.99, -2.80, 1.92}})
+           app.distance(line, app.fixed(app.point(at)), length(cross(at, along)));
+         return line;
+       }},
       {"an upright cylinder past two beams", 4,
        [](application& app) {
          geometry* post = app.cylinder({2, 3, 0}, z, 1);
