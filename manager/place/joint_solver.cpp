@@ -53,7 +53,7 @@ bool HXL3_joint_solver::descend(const method& iterate) {
   let_members_follow();
   if (end != HXL3_termination::solved) return false;
   return !options.open_sides.empty() ||
-         (linked.hold() && !HXL3_have_turned_over_for_value(linked.constraints, options.may_flip_loose));
+         (linked.hold() && !HXL3_have_turned_over_for_value(linked.constraints));
 }
 
 void HXL3_joint_solver::state_constraints(HXL3_stated_constraints& stated) const {

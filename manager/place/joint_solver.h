@@ -16,17 +16,16 @@
 #include "numeric/levenberg_marquardt.h"
 #include "place/joint_problem.h"
 
-// What a strategy changes in the equations of its descents.
+// How a strategy changes the equations of its next descents.
 struct HXL3_joint_options {
   std::unordered_set<const HXL3_d_node*> open_sides;  // constraints of which only the directions count
   std::unordered_set<const HXL3_d_node*> parallel;    // constraints whose ends might cross as well
   std::unordered_set<const HXL3_g_node*> held;        // bodies that stay where they are
   const HXL3_d_node* left_out = nullptr;
-  bool may_flip_loose = true;  // whether loose bodies may turn over for a value
 };
 
-// Solves the equations of all constraints of a joint problem, and holds what the strategies of its search
-// share. Each descent begins where the bodies are, on the sides that the constraints have by then.
+// Solves the equations of a joint problem. All strategies of a search use the same solver. Each descent
+// starts from the present places of the bodies, and on the present sides of the constraints.
 class HXL3_joint_solver {
  public:
   using method = std::function<HXL3_termination(HXL3_subdiagram&, HXL3_normal_equations&)>;
@@ -40,11 +39,11 @@ class HXL3_joint_solver {
   HXL3_random& random;
   HXL3_joint_options options;
 
-  // True at a solution: all constraints hold, and no body has turned over for a value. While sides are open,
-  // it is enough that the equations hold.
+  // Returns whether it has reached a solution: all constraints are satisfied, and no body has turned over for
+  // a value. While sides are open, only the equations have to be satisfied.
   bool descend(const method& iterate);
   bool descend(const HXL3_descent_options& how = HXL3_briefly);
-  // Towards a singular solution the steps get short, and a brief descent ends before it is there.
+  // Near a singular solution the steps get short, and a brief descent ends before it arrives.
   bool solve() { return descend() || (is_nearly_solved() && descend(HXL3_descent_options())); }
   bool is_nearly_solved() const { return HXL3_are_near_fold(squared_residuals_, size); }
 
@@ -68,15 +67,15 @@ class HXL3_joint_solver {
   std::vector<HXL3_d_node*> constraints_on(const HXL3_g_node& body) const;
   bool are_many() const { return linked.bodies.size() > HXL3_many; }
 
-  bool has_restarted = false;  // then bodies may have moved that needn't
+  bool has_restarted = false;  // then some bodies may have moved without need
 
  private:
   void state_constraints(HXL3_stated_constraints& stated) const;
   void note_residuals(const HXL3_subdiagram& system, const HXL3_stated_constraints& stated);
 
   const HXL3_kept_places start_places_;
-  const double reach_;  // length by which turns are weighed against shifts: far ways shouldn't turn a body
-  HXL3_stated_constraints held_members_;  // of free sets, which can only turn about them
+  const double reach_;  // length per radian: the farther bodies have to go, the less they should rotate
+  HXL3_stated_constraints held_members_;  // fixed members of free sets, which can only rotate about these
   HXL3_random own_random_;
   std::unordered_map<const HXL3_v_node*, double> residuals_;
   double squared_residuals_ = 0.0;

@@ -25,17 +25,13 @@ class motion_reduction {
   explicit motion_reduction(HXL3_joint_solver& solver) : solver_(solver), linked_(solver.linked) {}
 
   void run() {
-    flip_loose_back();
     if (!std::ranges::all_of(solver_.problem.others, &HXL3_v_node::is_satisfied)) return;
     turn_back();
     restart();
-    switch (find_freedom()) {
-      case freedom::none: break;
-      case freedom::of_all_as_one: let_one_stay(); break;
-      case freedom::other:
-        return_all();
-        linked_.bodies.size() > HXL3_few_bodies ? return_each() : return_most();
-        turn_back();
+    if (!are_rigid()) {
+      return_all();
+      linked_.bodies.size() > HXL3_few_bodies ? return_each() : return_most();
+      turn_back();
     }
     descend_from_other_sides();
   }
@@ -43,30 +39,23 @@ class motion_reduction {
  private:
   using body_set = std::unordered_set<const HXL3_g_node*>;
 
-  // Loose bodies may turn over for a value, but mostly there is another solution where they needn't.
-  void flip_loose_back() {
-    if (is_upright()) return;
-    HXL3_trial upright(linked_);
-    solver_.options.may_flip_loose = false;
-    const bool is_found = HXL3_descend_from_start(solver_) || HXL3_hop_basins(solver_, HXL3_usual_restarts);
-    solver_.options.may_flip_loose = !upright.keep(is_found);
-  }
   bool is_upright() const { return !HXL3_have_turned_over_for_value(linked_.constraints, false); }
 
-  // Directions that were reversed on the way, where their body holds as well as it was drawn.
+  // Directions that a search has reversed return, if all constraints are satisfied with them as well.
   void turn_back() {
     for (HXL3_g_node* body : linked_.bodies) HXL3_flip_back(*body, linked_.constraints);
   }
 
-  // --- A single body often has several solutions, and a restart may have found any of them ---
+  // --- A single body often has several solutions. A restart may have found any of them ---
 
   bool may_be_any_solution() const {
     return linked_.bodies.size() == 1 && solver_.has_restarted &&
            solver_.problem.effort == HXL3_effort::thorough;
   }
   void restart() {
-    constexpr int times = 2;  // once left a cylinder at a cone and a point twice as far off
-    constexpr std::size_t restarts = 5;
+    // After a single time, a cylinder at a cone and a point was twice as far from the start.
+    constexpr int times = 2;
+    constexpr std::size_t restarts = 5;  // from 1 to 30, random models have the same solutions
     if (!may_be_any_solution()) return;
     for (int i = 0; i < times; ++i)
       solver_.find_nearer([this] {
@@ -91,46 +80,19 @@ class motion_reduction {
     return is_solved;
   }
 
-  // --- On the sides of the solution, bodies go back to the start ---
+  // --- On the sides of the solution, bodies return to the start ---
 
-  // What the constraints leave open.
-  enum class freedom { none, of_all_as_one, other };
-  freedom find_freedom() const {
-    if (solver_.are_many() || !linked_.variables.empty()) return freedom::other;
+  // Whether the constraints leave the bodies no freedom, except as one free body.
+  bool are_rigid() const {
+    if (solver_.are_many() || !linked_.variables.empty()) return false;
     const HXL3_same_bodies same(linked_.constraints, solver_.size);
     const HXL3_g_node* const leader = same.representative_of(linked_.bodies.front());
     const auto is_led = [&](HXL3_g_node* body) { return same.representative_of(body) == leader; };
-    if (!std::ranges::all_of(linked_.bodies, is_led)) return freedom::other;
-    if (!leader) return freedom::none;
-    if (std::ranges::any_of(linked_.bodies, HXL3_has_fixed_member)) return freedom::other;
-    const auto is_own = [this](HXL3_g_node* end) {
-      return !end || std::ranges::count(linked_.bodies, HXL3_free_body_of(*end)) > 0;
-    };
-    const bool are_free = std::ranges::all_of(linked_.constraints, [&is_own](const HXL3_d_node* d) {
-      return std::ranges::all_of(HXL3_ends_of(*d), is_own);
-    });
-    return are_free ? freedom::of_all_as_one : freedom::other;
+    if (!std::ranges::all_of(linked_.bodies, is_led)) return false;
+    return !leader || !linked_.are_joined_to_others();
   }
 
-  // The body beside which all other bodies have moved least.
-  void let_one_stay() {
-    const auto motion_beside = [this](const HXL3_g_node* staying) {
-      const HXL3_transform_3d back = staying->geometry->current_transform().inverse();
-      double motion = 0.0;
-      for (HXL3_g_node* body : linked_.bodies)
-        motion += HXL3_way_by(back * body->geometry->current_transform(), *body, solver_.size);
-      return motion;
-    };
-    const HXL3_g_node* const staying = *std::ranges::min_element(linked_.bodies, {}, motion_beside);
-    solver_.find_nearer([&] {
-      const HXL3_transform_3d back = staying->geometry->current_transform().inverse();
-      for (HXL3_g_node* body : linked_.bodies) body->geometry->apply_current(back);
-      solver_.let_members_follow();
-      return true;
-    });
-  }
-
-  // Hundreds of bodies take long: they don't go back for a motion that can't be seen, nor where the same
+  // A descent of hundreds of bodies takes long. So they don't return for an invisible motion, or if the same
   // descent would lead here again.
   void return_all() {
     if (solver_.are_many() && linked_.greatest_motion(solver_.size) < HXL3_noticeable * solver_.size) return;
@@ -149,8 +111,8 @@ class motion_reduction {
     });
   }
 
-  // As many of a few bodies as possible go back: first all but one, which is rather the youngest, and then
-  // one after the other. A body that can't stay at its start may still have a place close to it.
+  // As many of a few bodies as possible return: first all but one, preferably the youngest, and then one
+  // after the other. A body that can't stay at its start may still have a place close to it.
   void return_most() {
     std::vector<HXL3_g_node*> youngest_first = linked_.bodies;
     std::ranges::sort(youngest_first, std::greater(), &HXL3_g_node::number);
@@ -186,7 +148,7 @@ class motion_reduction {
       return is_solved;
     });
   }
-  // What joins only held bodies won't change in the descent.
+  // Constraints between held bodies don't change in a descent, so they have to be satisfied before.
   bool can_hold_beside(const body_set& held) const {
     const auto is_held = [&held](const HXL3_g_node* body) { return held.contains(body); };
     return held.empty() || !linked_.variables.empty() ||
@@ -195,7 +157,7 @@ class motion_reduction {
            });
   }
 
-  // Each of more bodies, while all other bodies stay: such as a bolt that has spun on its way.
+  // Of more bodies, each one returns while all other bodies stay, such as a bolt that has spun in the search.
   void return_each() {
     if (solver_.are_many() || solver_.problem.start == HXL3_start::here || !linked_.variables.empty() ||
         std::ranges::any_of(linked_.bodies, &HXL3_g_node::can_bend))
@@ -219,7 +181,7 @@ class motion_reduction {
   const HXL3_linked_bodies& linked_;
 };
 
-// By shifts alone, if these are enough.
+// By translations alone, if there is such a solution.
 HXL3_termination move_evenly(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
   std::vector<char> kept(system.unknown_count());
   std::ranges::transform(system.unknown_kinds(), kept.begin(), [](HXL3_unknown_kind kind) {
