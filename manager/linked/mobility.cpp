@@ -19,16 +19,20 @@
 
 namespace {
 
-constexpr double damping = 1e-10;       // what should move freely mustn't feel it
-constexpr double longest_trial = 1e-3;  // of the size of everything
-constexpr double longest_pull = 0.05;   // the same: so far that what comes back is told from what stays
-constexpr double remaining = 0.02;      // of a pull, where that has come back
+// Added to squared derivatives. A free motion is only resisted by this.
+constexpr double damping = 1e-10;
+// The longest translation of a pull, in sizes of the model. What is stretched returns from there, and what is
+// free stays. From 0.005 to 0.3, the statuses of random mechanisms are the same.
+constexpr double longest_pull = 0.05;
+// The share of a pull that may be left of it where geometry has returned. With 0.001, a point that just
+// reaches the floor would count as free.
+constexpr double remaining = 0.02;
 
 double cosine(const std::vector<double>& a, const std::vector<double>& b) {
   return dot(a, b) / (length(a) * length(b));
 }
 
-// Of a small turn, right-handed.
+// The rotation vector of a small turn, right-handed.
 HXL3_vec_3d angles_of(const HXL3_rotation& turn) {
   const auto& [x, y, z] = turn.row;
   return 0.5 * HXL3_vec_3d(z.y - y.z, x.z - z.x, y.x - x.y);
@@ -48,7 +52,8 @@ HXL3_mobility::HXL3_mobility(const HXL3_linked_nodes& linked, double size)
     if (const HXL3_set_g_node* set = node->as_set_g_node()) idle_motions_ += 6 - set->dof_count();
 }
 
-// Where curves touch, the place where a dimension ends may run along both of them, and nothing moves.
+// The help points of touching curves may slide along both of them while no geometry moves. So freedoms that
+// only help points have don't count.
 int HXL3_mobility::freedoms_left() {
   const int taken = freedoms_taken();
   std::vector<HXL3_eq_elt> places(system_.unknown_count() - node_columns_);
@@ -73,13 +78,15 @@ int HXL3_mobility::freedoms_left() {
 }
 
 bool HXL3_mobility::read_equations() {
-  constexpr double hardly_felt = 0.03;
+  // Columns are scaled to a norm of 1, or to less if their norm is below this. Without a bound, bodies in
+  // contact would get wrong statuses.
+  constexpr double least_norm = 0.03;
   if (!system_.evaluate()) return false;
   units_.assign(system_.unknown_count(), 0.0);
   for (const HXL3_subdiagram::equation& each : system_.equations())
     for (std::size_t i = 0; i < each.columns.size(); ++i)
       units_[each.columns[i]] += each.derivatives[i] * each.derivatives[i];
-  for (double& unit : units_) unit = 1.0 / std::max(std::sqrt(unit), hardly_felt);
+  for (double& unit : units_) unit = 1.0 / std::max(std::sqrt(unit), least_norm);
   for (const HXL3_subdiagram::equation& each : system_.equations())
     for (std::size_t i = 0; i < each.columns.size(); ++i) each.derivatives[i] *= units_[each.columns[i]];
   normal().read(system_);
@@ -89,9 +96,11 @@ bool HXL3_mobility::read_equations() {
   return true;
 }
 
-// Takes out of a pull what the equations resist. What only the damping resists stays.
-void HXL3_mobility::keep_what_is_free(columns& pull) {
-  for (int i = 0; i < 8; ++i) {  // each time less is left of the rest
+// Projects a pull onto the free motions, by inverse iteration: each round leaves less of what equations
+// resist.
+void HXL3_mobility::project_onto_free_motions(columns& pull) {
+  constexpr int rounds = 8;  // after a single one, bodies on cones would get wrong freedoms
+  for (int i = 0; i < rounds; ++i) {
     normal().solve_again(pull, pull);
     for (double& column : pull) column *= -damping;
   }
@@ -128,7 +137,7 @@ HXL3_felt_motion HXL3_felt_by(const HXL3_geometry& g, const HXL3_vec_3d& shift,
           moved};
 }
 
-// From where it is in the model.
+// The distance from its place in the model.
 HXL3_felt_motion HXL3_mobility::distance_of(const item& each) const {
   const double grown = std::abs(each.mover->number.value - each.mover->number.start);
   const HXL3_g_node* g_node = each.node->as_any_g_node();
@@ -142,11 +151,13 @@ HXL3_felt_motion HXL3_mobility::distance_of(const item& each) const {
   return {turned, grown + moved + radius() * turned};
 }
 
-// Pulls at everything at once: by waves through space, so that it makes no difference in which order all was
-// made or what the last digits are; and a little by chance, or what lies in one place would never part. Empty
-// when nothing gives way. Each number makes another pull.
+// A step that pulls at all geometry at once, projected onto the free motions. Forces and torques are waves in
+// space, so they depend neither on the order of creation nor on rounding. Small random forces are added,
+// which separate coincident geometry. Empty when nothing can move. Each number makes another pull.
 HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
-  constexpr double by_chance = 1e-3, waves = 7.0;
+  constexpr double random_force = 1e-3;  // beside waves of amplitude 1
+  // In radians over the size of the model: about one wave. From 0.5 to 50, the statuses are the same.
+  constexpr double wave_number = 7.0;
   if (!read_equations()) return {};
   HXL3_random random;
   random.seed(number);
@@ -161,12 +172,12 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
   };
   std::array<wave, 6> each_way;
   for (wave& each : each_way) {
-    each.across = waves / system_.size() * any_vector();
+    each.across = wave_number / system_.size() * any_vector();
     each.by_direction = 2.0 * any_vector();
     each.phase = std::numbers::pi * any();
   }
   columns step;
-  for (const double unit : units_) step.push_back(by_chance * any() / unit);
+  for (const double unit : units_) step.push_back(random_force * any() / unit);
   for (const item& each : items()) {
     const HXL3_g_node* g_node = each.node->as_any_g_node();
     if (!g_node) continue;
@@ -183,7 +194,7 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
     for (const HXL3_body::freedom& f : body) step[f.column] += *by++ / units_[f.column];
   }
   for (const columns pull = step;;) {
-    keep_what_is_free(step);
+    project_onto_free_motions(step);
     double longest = 0.0;
     for (std::size_t i = 0; i < step.size(); ++i) {
       step[i] *= units_[i];
@@ -191,33 +202,27 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
     }
     if (longest < HXL3_negligible) return {};
     for (double& column : step) column *= length / longest;
-    columns there = step, back = step;  // what is at its end only goes that way
+    columns there = step, back = step;  // a parameter at its limit can only move one way
     for (double& column : back) column = -column;
     const double part_there = system_.limit_step(there), part_back = system_.limit_step(back);
     const bool is_blocked = std::max(part_there, part_back) < HXL3_negligible;
     if (!is_blocked || !system_.hold_at_limits(step.data(), normal().held()))
       return part_there < part_back ? back : there;
-    // One would leave its end by either way. Then these stay there, and the others can still go.
+    // Both ways, a parameter would leave its range. Parameters at their limits are held, and all other
+    // unknowns can still move.
     columns ignored(step.size());
     normal().solve(damping, ignored);
     step = pull;
   }
 }
 
-// By Newton's method, damped where it is far off, or it would end elsewhere. Close by, each step is much
-// shorter than the one before, and tells how short the next one would be. False where something is stretched:
-// there a step only leads part of the way back, mostly half of it. So it is taken twice, once what is left of
-// the way is no room to move.
+// By Newton's method, damped far from a solution, so that the nearest one is found. Near a simple solution,
+// each step is much shorter than the last one, and the ratio predicts the length of the next one. Returns
+// false for stretched geometry: its solution is a double root, to which each step only leads half of the way.
+// So steps are doubled, once the rest of the way is too short for a motion.
 bool HXL3_mobility::return_to_constraints() {
-  constexpr int most_steps = 48;
-  constexpr double heavy = 3.0;
+  constexpr int most_steps = 48;  // from 12 to 200, the statuses are the same
   columns step(system_.unknown_count()), before;
-  const auto weigh_turns = [this](double weight) {
-    std::ranges::transform(
-        system_.unknown_kinds(), normal().weights().begin(),
-        [weight](HXL3_unknown_kind each) { return each == HXL3_unknown_kind::rotation ? weight : 1.0; });
-  };
-  weigh_turns(heavy);
   bool is_back = false, is_stretched = false, is_twice = false;
   for (int i = 0; i < most_steps && !is_back && system_.evaluate(); ++i) {
     if (is_stretched && HXL3_greatest_error(system_) <= 1.0) break;
@@ -237,7 +242,6 @@ bool HXL3_mobility::return_to_constraints() {
     system_.take_step(step.data());
     before = step;
   }
-  weigh_turns(1.0);
   return is_back;
 }
 
@@ -253,7 +257,7 @@ bool HXL3_mobility::can_move(const HXL3_p_node& place) const {
 }
 
 void HXL3_mobility::go_elsewhere() {
-  const columns step = pulled_step(1, longest_trial * system_.size());
+  const columns step = pulled_step(1, longest_pull * system_.size());
   if (step.empty()) return;
   system_.take_step(step.data());
   return_to_constraints();
@@ -277,18 +281,19 @@ double HXL3_mobility::felt_by(const item& each, const columns& step) const {
   return grown + moved + radius() * turned;
 }
 
-// Where something is stretched, it gives way at first, and then comes back. What has only a little room comes
-// back in part. Another pull may lead it along a way that stays open, unless there is only one. What isn't
-// pulled at all may still have to follow, such as a plate that tilts while it slides off the top of a ball.
+// Pulls at all geometry, returns it to its constraints, and compares the places. Stretched geometry returns
+// to where it was. Geometry with a little room returns in part. Another pull may move it along another
+// freedom, unless there is only one. Geometry that isn't pulled may still move with its neighbours, such as a
+// plate that tilts while it slides off the top of a ball.
 std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
-  constexpr int most_in_vain = 3;
+  constexpr int most_in_vain = 3;  // pulls in a row that move no further geometry
   const double longest = longest_pull * system_.size();
   const int most_taken = system_.unknown_count() - idle_motions_;
   if (!system_.evaluate()) return {};
   normal().read(system_);
   const std::optional<int> rank = normal().rank();
   if (std::ssize(system_.equations()) >= most_taken && rank == most_taken) return {};
-  // What nobody else says can't stretch anything: what is pulled then moves, however near it ends.
+  // Independent equations can't stretch geometry: all that is pulled can move, however short its way is.
   const double least_left = rank == std::ssize(system_.equations()) ? 0.0 : remaining;
   std::vector<movable> found;
   std::vector<item> waiting = items();
@@ -316,7 +321,7 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
       const bool is_pulled = each.most_pulled > HXL3_negligible * longest;
       if (left.moved > std::max(least_left * each.most_pulled, HXL3_negligible * longest) &&
           (is_pulled || is_back)) {
-        found.push_back({each.node, left.turned > 1e-3 * left.moved / radius(),
+        found.push_back({each.node, left.turned > HXL3_nearly_parallel * left.moved / radius(),
                          each.mover->body.place().motion(), is_back});
         in_vain = -1;
       } else {
@@ -331,11 +336,10 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   return found;
 }
 
-// --- A rigid set: its columns are those of its shifts and turns, along the axes of the world ---
+// --- A rigid set: its columns are translations and rotations along the axes of the world ---
 
-// All others give way as little as they can.
+// All other bodies move as little as possible.
 std::vector<HXL3_mobility::way> HXL3_mobility::find_ways(const HXL3_body& body) {
-  constexpr double least_share = 1e-10;  // of all that moves when the set does
   if (!read_equations()) return {};
   const int first = body.begin()->column;
   std::vector<columns> responses;  // when the set is pulled along one of its columns
@@ -343,13 +347,13 @@ std::vector<HXL3_mobility::way> HXL3_mobility::find_ways(const HXL3_body& body) 
   for (int i = 0; i < 6; ++i) {
     columns& response = responses.emplace_back(units_.size());
     response[first + i] = 1.0;
-    keep_what_is_free(response);
+    project_onto_free_motions(response);
     std::copy_n(&response[first], 6, own.row(i));
   }
   HXL3_svd shares;
   if (!HXL3_svd_decompose(own, shares)) return {};
   std::vector<way> ways;
-  for (int k = 0; k < 6 && shares.values.at(k) > least_share; ++k) {
+  for (int k = 0; k < 6 && shares.values.at(k) > HXL3_negligible_square; ++k) {
     columns step(units_.size());
     for (int i = 0; i < 6; ++i) add_scaled(step, shares.left.at(k, i), responses[i]);
     for (std::size_t i = 0; i < step.size(); ++i) step[i] *= units_[i];
@@ -364,7 +368,7 @@ std::vector<HXL3_mobility::way> HXL3_mobility::find_ways(const HXL3_body& body) 
 
 namespace {
 
-// Ways of a body that have nothing in common.
+// Orthonormalises the motions of a body.
 template <typename Way>
 void make_independent(std::vector<Way>& ways) {
   for (auto each = ways.begin(); each != ways.end(); ++each) {
@@ -381,10 +385,15 @@ void make_independent(std::vector<Way>& ways) {
 
 }  // namespace
 
-// It goes by all of its ways at once, mixed anew each time: by a single one it may get to where bodies lie in
-// line, and what lasts seems lost there. A place that takes nothing away tells that no other one does.
+// The set moves by random combinations of all its motions: a single one may lead to a singular place, where
+// bodies are aligned and lasting freedoms seem lost. The search ends with a place that has all freedoms that
+// are left.
 HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
-  constexpr double longest = 1e-2;  // of the size of everything: that shows a curve
+  // In sizes of the model: long enough to show that a path is curved. With 0.05, some parts of trees would
+  // get other statuses.
+  constexpr double longest = 1e-2;
+  // Motions in two places count as one if they differ by less: relative to the way between them, and by
+  // rounding.
   constexpr double straight = 1e-4, rounding = 1e-7;
   const HXL3_body& body = system_.entry(set).body;
   std::vector<way> ways = find_ways(body);
@@ -428,8 +437,8 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
     try_way(mixed);
     has_lost_any = in_space.freedoms() + in_set.freedoms() < before;
   }
-  // Where something is stretched, it seems to give way, and then doesn't. What does is only known by how far
-  // it has got.
+  // Stretched geometry seems to have freedoms that it hasn't. Only motions that the set has really made count
+  // then, and these are known to a tenth.
   constexpr double roughly = 0.1;
   const HXL3_motion_space possible(gone, roughly);
   if (possible.freedoms() >= now.freedoms()) return {now, in_space, in_set};

@@ -9,23 +9,23 @@
 class HXL3_geometry;
 class HXL3_p_node;
 
-// Of a motion, what leads a geometry away from where it is: it can be shifted and turned along itself.
+// The part of a motion that changes the place of a geometry, without translations and rotations along itself.
 struct HXL3_felt_motion {
   double turned, moved;
 };
 HXL3_felt_motion HXL3_felt_by(const HXL3_geometry& g, const HXL3_vec_3d& shift,
                               const HXL3_vec_3d& change_of_direction, const HXL3_vec_3d& angles);
 
-// How linked nodes can move from where they are, as long as their constraints hold.
+// How connected bodies can move from their present places while their constraints stay satisfied.
 class HXL3_mobility : public HXL3_linked_equations {
  public:
   explicit HXL3_mobility(const HXL3_linked_nodes& linked) : HXL3_mobility(linked, linked.size()) {}
   HXL3_mobility(const HXL3_linked_nodes& linked, double size);
 
-  int freedoms_left();  // of all together
+  int freedoms_left();  // of all bodies together
 
-  // What can be elsewhere near by: geometry, with that of rigid sets, and variables. Not what only gives way
-  // for an instant, nor what only moves along itself.
+  // The geometry, also in rigid sets, and the variables that can move to another place near by. Infinitesimal
+  // motions don't count, nor do those of a geometry along itself.
   struct movable {
     HXL3_basic_g_node* node;
     bool turns = false;
@@ -33,28 +33,29 @@ class HXL3_mobility : public HXL3_linked_equations {
     bool is_way_exact = true;    // or the constraints only nearly hold there
   };
   std::vector<movable> find_movable();
-  // After that: whether the place can, where a dimension ends on a curve or surface.
+  // After find_movable(): whether a help point on a curve or surface can move.
   bool can_move(const HXL3_p_node& place) const;
-  // To where everything could be as well, if there is such a place, and how a geometry gets there.
+  // Moves the equations to another solution near by, if there is one. motion_of() is the way of a geometry to
+  // it.
   void go_elsewhere();
   HXL3_transform_3d motion_of(HXL3_g_node& node);
 
-  // What a rigid set can do, seen from its middle. Turns are counted as lengths on a circle of this radius.
+  // The motions of a rigid set, about its middle. Rotations are lengths on a circle of this radius.
   double radius() const { return system_.length_per_radian(); }
   struct motions {
     HXL3_motion_space now;
-    // What is left of these wherever the set goes by one of them: about axes and along directions that stay
-    // where they are, and those that go with the set.
+    // Those that the set still has after it has moved by any of them: with axes and directions that are fixed
+    // in space, and with those that move with the set.
     HXL3_motion_space lasting_in_space;
     HXL3_motion_space lasting_in_set;
-    double apart = 1e-5;  // what differs by more is none of these
+    double apart = 1e-5;  // the tolerance for a motion to count as one of these
   };
   motions motions_of(HXL3_set_g_node& set);
 
  private:
   using columns = std::vector<double>;
 
-  // A small motion of a set, and the step of everything that makes it.
+  // A small motion of a set, and the step of all unknowns that makes it.
   struct way {
     HXL3_small_motion motion;
     columns step;
@@ -62,7 +63,7 @@ class HXL3_mobility : public HXL3_linked_equations {
 
   std::vector<way> find_ways(const HXL3_body& body);
   bool read_equations();
-  void keep_what_is_free(columns& pull);
+  void project_onto_free_motions(columns& pull);
   struct item {
     HXL3_basic_g_node* node;
     const HXL3_subdiagram_geometry_entry* mover;
@@ -70,11 +71,11 @@ class HXL3_mobility : public HXL3_linked_equations {
   };
   std::vector<item> items();
   HXL3_felt_motion distance_of(const item& each) const;
-  double felt_by(const item& each, const columns& step) const;  // by how much it leads that away
+  double felt_by(const item& each, const columns& step) const;  // the length of its motion by the step
   columns pulled_step(int number, double length);
   bool return_to_constraints();
 
-  HXL3_subdiagram_state pulled_;  // to where they could be as well
-  columns units_;                 // of the columns: in these, each is felt as much as the others
-  int idle_motions_ = 0;          // of rigid sets, that move none of their members
+  HXL3_subdiagram_state pulled_;  // the solution after the first pull
+  columns units_;                 // which scale the columns to equal norms
+  int idle_motions_ = 0;          // of rigid sets: motions that move none of their members
 };
