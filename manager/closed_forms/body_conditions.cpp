@@ -53,7 +53,7 @@ HXL3_vec_3d apex_or_centre(const HXL3_geometry& g) {
   return g.position() - g.major_radius() * g.cone_cos_alpha() / g.cone_sin_alpha() * g.direction();
 }
 
-// Between centres, axes and planes. Whether it is so is checked in the end.
+// The target distance between centres, axes and planes.
 bool read_distance(const HXL3_d_node& d, double& distance) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   const bool is_round = g1.has_radius() || g2.has_radius(), has_plane = g1.is_plane() || g2.is_plane();
@@ -61,7 +61,7 @@ bool read_distance(const HXL3_d_node& d, double& distance) {
                                                                  : d.required_value(distance, false);
 }
 
-// Each function answers false where the constraint asks for something else.
+// Each function returns false if the constraint can't be stated so.
 class reader {
  public:
   explicit reader(HXL3_body_conditions& into) : into_(into) {}
@@ -134,7 +134,7 @@ class reader {
 
   bool read_distance_or_coincidence(HXL3_d_node& d, const ends& both, bool do_radii_count) {
     const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
-    // Of two alike the known one is the locus, so that the body may turn over.
+    // Of two geometries of one kind, the known one is the locus, so that the body may turn over.
     const bool is_on_body = rank(both.moving) > rank(both.known);
     const HXL3_g_node& locus = both.node(d, is_on_body);
     const bool is_plane = locus.geometry->is_plane();
@@ -261,7 +261,7 @@ class reader {
   HXL3_body_conditions& into_;
 };
 
-// Of two lines that pass each other: that of the body, and the known one.
+// The directions of two skew lines: that of the body, and the known one.
 std::pair<HXL3_dir_3d, HXL3_dir_3d> axes_of(const HXL3_incidence& passing) {
   const HXL3_dir_3d &locus = passing.direction, &other = *passing.other_direction;
   return passing.is_locus_on_body ? std::pair(locus, other) : std::pair(other, locus);

@@ -19,17 +19,18 @@ enum class HXL3_reach {
   anywhere     // or however far it is
 };
 
-// What known geometry asks of one body, as conditions on its rotation and translation.
+// The constraints between one body and known geometry, as conditions on its rotation and translation.
 class HXL3_body_conditions {
-  std::array<std::byte, 4096> room_;  // enough for most
+  std::array<std::byte, 4096> room_;  // enough for about 15 constraints
   std::pmr::monotonic_buffer_resource memory_{room_.data(), room_.size()};
 
  public:
   HXL3_body_conditions(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, HXL3_reach reach);
 
-  // False when the constraints ask for anything else.
+  // Returns false if a constraint can't be stated so.
   bool read();
-  // The radius of the body is unknown, too. Its derivatives come from what is asked with a larger one.
+  // Makes the radius of the body an unknown. Its derivatives are differences to the conditions with a larger
+  // radius.
   bool add_radius();
 
   bool has_nearly_parallel_axes() const;

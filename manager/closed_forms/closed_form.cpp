@@ -48,7 +48,7 @@ answer rotate_then_translate(problem& p) {
   return found;
 }
 
-// A rotation is only worth it for a place that is clearly nearer than by a translation alone.
+// A place with another rotation has to be clearly nearer than one that a translation alone reaches.
 answer iterate_motion(problem& p) {
   HXL3_g_node& body = p.conditions.body;
   const HXL3_transform_3d back = body.geometry->current_transform().inverse();
@@ -69,7 +69,7 @@ answer translate_far(problem& p) {
   return HXL3_placed::there;
 }
 
-// Else there is a radius, or the parameters of contacts.
+// Neither a radius nor parameters of contacts.
 bool is_only_motion_unknown(const problem& p) {
   return !p.conditions.has_free_radius && p.conditions.contacts.empty();
 }
@@ -91,8 +91,8 @@ answer place_by_forms(const HXL3_body_conditions& conditions) {
   return HXL3_run_strategies(closed_forms, p, is_placed);
 }
 
-// Axes that are nearly parallel pass each other far off. So a body may come to its place on a shorter way, or
-// at all, when they become parallel.
+// Nearly parallel axes pass each other far away. So there may be a nearer place, or a place at all, where
+// they are parallel. It is preferred unless it is clearly farther.
 answer place_nearest(HXL3_body_conditions& conditions) {
   if (!conditions.has_nearly_parallel_axes()) return place_by_forms(conditions);
   HXL3_g_node& body = conditions.body;
@@ -116,7 +116,7 @@ answer place_nearest(HXL3_body_conditions& conditions) {
 
 // --- The radius comes first, since distances depend on it ---
 
-// False where the radius can't be as asked, or where two are asked for.
+// Returns false if the radius can't have its target value, or has two.
 bool take_stated_radius(HXL3_g_node& body) {
   for (const HXL3_hr_node& entry : body.radius_entries)
     if (const HXL3_r_node& asked = entry.r_node;
@@ -127,7 +127,7 @@ bool take_stated_radius(HXL3_g_node& body) {
   return true;
 }
 
-// From a circle, cylinder or sphere that it shall be one with.
+// From a circle, cylinder or sphere with which it shall coincide.
 bool take_equal_radius(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
   const auto equal = std::ranges::find_if(constraints, &HXL3_d_node::implies_equal_radii);
   if (equal == constraints.end()) return false;
@@ -138,7 +138,7 @@ bool take_equal_radius(HXL3_g_node& body, std::span<HXL3_d_node* const> constrai
 answer place(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, HXL3_reach reach) {
   if (!body.as_set_g_node() && !take_stated_radius(body)) return {};
   const bool is_radius_free = HXL3_may_have_any_radius(body) && !take_equal_radius(body, constraints);
-  // A body that may have freedom only grows where nothing else leads to a place.
+  // The radius of a body that may be loose only changes if there is no place otherwise.
   for (const bool does_grow : {false, true}) {
     if (does_grow ? !is_radius_free : is_radius_free && reach == HXL3_reach::only_place) continue;
     HXL3_body_conditions conditions(body, constraints, reach);
@@ -180,7 +180,7 @@ std::optional<HXL3_placed> HXL3_place_in_closed_form(HXL3_g_node& body,
     return HXL3_comes_side_by_side(*d);
   });
   answer found = point ? intersect_loci(body, *point, may_be_loose) : place(body, constraints, reach);
-  // Once axes are parallel, they may turn again.
+  // Once axes are parallel, the body may have to rotate again.
   if (makes_parallel && found == HXL3_placed::there) found = place(body, constraints, reach);
   const auto is_met = [&](HXL3_d_node* d) {
     if (!HXL3_asks_for_more(*d)) {

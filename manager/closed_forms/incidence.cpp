@@ -125,8 +125,8 @@ bool add_direction(const incidence_pair& p) {
   return is_line ? put_arm_on_line(p) : put_arm_at_distance(p, p.arm, p.known_arm);
 }
 
-// The point of the body that stays where it is when that turns: a fixed one, or that of a hinge which can't
-// slide along its axis.
+// The point of the body that stays when the body rotates: a fixed one, or one on a hinge that can't slide
+// along its axis.
 std::optional<HXL3_incidence> find_pivot(std::span<const HXL3_incidence> incidences,
                                          const HXL3_direction_pair* axis) {
   const auto find_on = [incidences](kind locus) {

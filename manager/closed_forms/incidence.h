@@ -18,7 +18,7 @@ struct HXL3_incidence {
   bool is_locus_on_body = false;
   double distance = 0.0;  // of a plane along its normal
   HXL3_vec_3d own{}, known{};
-  HXL3_vec_3d way_apart{};  // of the body, which tells the side where both are in one place
+  HXL3_vec_3d way_apart{};  // by which the body has come from one side, if both geometries now coincide
   // The direction of the narrower geometry, where the distance depends on it: of a line that passes a line,
   // or of a circle that touches a plane with its rim, so far from the centre.
   std::optional<HXL3_dir_3d> other_direction = {};
@@ -53,12 +53,12 @@ struct HXL3_incidence {
   }
 };
 
-// Between shorter arms, no direction is known.
+// Whether an arm is long enough to determine a direction.
 inline bool HXL3_is_lever(const HXL3_vec_3d& arm) {
   return length(arm) > HXL3_negligible * HXL3_current_globals().model_size;
 }
 
-// Two incidences together tell something of a direction of the body: the normal of a plane through two known
-// points is perpendicular to the line between them. Adds what follows from all pairs.
+// Two incidences may imply a condition on a direction of the body: the normal of a plane through two known
+// points is perpendicular to the line between these. Adds the conditions that follow from all pairs.
 void HXL3_add_directions_of_pairs(std::span<const HXL3_incidence> incidences, bool is_single,
                                   HXL3_orientation& orientation);

@@ -29,7 +29,7 @@ constexpr double infinity = std::numeric_limits<double>::infinity();
 // A translation, a rotation about the centre of the body, and a growth of its radius. Rotations are lengths
 // on the longest lever.
 using step = std::array<double, 7>;
-// So many of these are solved for.
+// The number of these that are solved for.
 enum class unknowns : std::size_t { translation = 3, rotation = 6, radius = 7 };
 
 // An open curve or sweep has its position at one end.
@@ -70,7 +70,7 @@ class motion_equations {
     length_per_radian_ = find_longest_lever() / std::numbers::pi;
   }
 
-  // Rotated as far as directions alone determine it.
+  // The start of all searches: the body is rotated as far as directions alone determine it.
   void go_to_start() { motion_ = start_; }
   state save() const {
     state saved{motion_, centre_, growth_, {}};
@@ -120,7 +120,7 @@ class motion_equations {
     return true;
   }
 
-  // Answers the length of the next step.
+  // Returns the length of the next step.
   double find_step(double damping = 0.0) {
     is_determined = true;
     return build() ? solve(damping) : infinity;
@@ -153,7 +153,7 @@ class motion_equations {
     }
     return std::sqrt(squares);
   }
-  // Of the squared residuals, by the step.
+  // The decrease of the squared residuals by the step, if the equations were linear.
   double expected_decrease() const {
     return std::inner_product(step_.begin(), step_.begin() + count(), now.right_side.begin(), 0.0);
   }
@@ -172,7 +172,7 @@ class motion_equations {
     growth_ += step_[6];
   }
 
-  // Moves the body there. False where it has no radius left.
+  // Moves the body there. Returns false if its radius would vanish.
   bool apply() {
     if (growth_ != 0.0) {
       const double radius = body.geometry->radius() + growth_;
@@ -202,6 +202,7 @@ class motion_equations {
       HXL3_tracked_contact& each = contacts.emplace_back(*d, body, start_);
       if (each.update(start_, 0.0, 1.0)) longest = std::max(longest, length(each.place() - centre_));
     }
+    // The shortest lever of a body with some freedom, as a share of its extent: half of its radius.
     constexpr double least_share = 0.25;
     const auto is_wide = [](const HXL3_bounding_box& box) {
       return box.is_valid() && HXL3_is_lever({box.largest_extent(), 0.0, 0.0});
@@ -325,7 +326,7 @@ class motion_search {
         may_be_far_(conditions.reach == HXL3_reach::anywhere),
         is_bent_(conditions.is_single && conditions.body.geometry->n_parameters() == 1) {}
 
-  // Of a body without freedom.
+  // For a body without freedom.
   std::optional<HXL3_placed> find_only_place() {
     equations_.go_to_start();
     const state start = equations_.save();
@@ -341,9 +342,9 @@ class motion_search {
     return accept();
   }
 
-  // A body with some freedom rather translates, even on a longer way. Where that leads to no place close by,
-  // the equations of all constraints may know a nearer one. For a curve or sweep they mostly don't, unless
-  // the place is far beyond what is missing.
+  // For a body with some freedom. It rather translates than rotates, even if it has to go twice as far. If
+  // that leads to no place close by, the equations of all constraints may have a nearer solution. For a curve
+  // or sweep they mostly don't, unless the way to the place is much longer than the greatest error.
   std::optional<HXL3_placed> find_nearest_place() {
     constexpr double close_by_translation = 2.0 * HXL3_nearby_factor;
     equations_.find_step();
@@ -351,7 +352,7 @@ class motion_search {
     equations_.go_to_start();
     // Contacts with surfaces are only defined once directions are right.
     if (!std::isfinite(equations_.find_step())) return {};
-    const double missing = std::max(error_as_drawn, equations_.now.greatest);
+    const double greatest_error = std::max(error_as_drawn, equations_.now.greatest);
     const state start = equations_.save();
     const bool may_be_far = may_be_far_ || is_bent_;
     state nearest = start;
@@ -369,7 +370,7 @@ class motion_search {
         is_solved = descend();
       }
       const double way = equations_.way();
-      const double most = (is_translation ? close_by_translation : HXL3_nearby_factor) * missing;
+      const double most = (is_translation ? close_by_translation : HXL3_nearby_factor) * greatest_error;
       if (is_solved && way <= most && !has_rotated_far(start)) return accept();
       if (may_be_far && is_solved && way < HXL3_clearly_less * least)
         nearest = equations_.save(), least = way;
@@ -378,7 +379,7 @@ class motion_search {
       equations_.restore(nearest);
     else if (is_nearly_solved_ || !restart_if_bent(start))
       return fail();
-    if (!may_be_far_ && equations_.way() > HXL3_divergence_factor * missing) return fail();
+    if (!may_be_far_ && equations_.way() > HXL3_divergence_factor * greatest_error) return fail();
     return accept();
   }
 
@@ -390,7 +391,7 @@ class motion_search {
   std::optional<HXL3_placed> accept() {
     return equations_.apply() ? std::optional(HXL3_placed::there) : std::nullopt;
   }
-  // Where surfaces only just touch, the equations of all constraints are more exact.
+  // At a contact that is about to open, the equations of all constraints are more exact.
   std::optional<HXL3_placed> fail() const {
     return is_nearly_solved_ ? std::nullopt : std::optional(HXL3_placed::stuck);
   }
@@ -407,13 +408,16 @@ class motion_search {
                                [this] { return equations_.take_step(), true; });
   }
 
-  // Steps are damped until each reduces the error (Levenberg 1944). False also where that converges slowly:
-  // dependent equations give only half of the digits.
+  // Steps are damped until each reduces the error (Levenberg 1944). Returns false also after a slow
+  // convergence: then equations are dependent, and only half of the digits are exact.
   bool descend() {
-    constexpr int most = 60, patience = 8;  // steps, in which the squared error has to become half as much
-    constexpr double most_damping = 1e6;
-    constexpr double slowly = 0.01;      // more than this is left of the squared error after the last step
-    constexpr double least_gain = 0.01;  // of the squared error; else a minimum is reached
+    constexpr int most = 60;     // steps
+    constexpr int patience = 8;  // steps in which the squared error has to be halved. Else it is a minimum
+    constexpr double most_damping = 1e6;  // steps are a millionth as long then
+    // The convergence is slow if the last step has left more than this share of the squared error: a Newton
+    // step towards a double root leaves a quarter of it.
+    constexpr double slowly = 0.01;
+    constexpr double least_gain = 0.01;  // the share of the squared error that a step has to remove
     double damping = HXL3_small_fraction, growth = 2.0, left = 0.0, last_checked = infinity;
     const motion_equations::residuals& now = equations_.now;
     if (!std::isfinite(equations_.find_step(damping))) return false;
@@ -435,7 +439,7 @@ class motion_search {
         damping *= growth;
         growth *= 2.0;
       }
-      // Contacts become more exact each time.
+      // Each evaluation makes contacts more exact.
       if (!equations_.contacts.empty() && !equations_.build()) return false;
       equations_.solve(damping);
     }
@@ -446,7 +450,7 @@ class motion_search {
     return is_solved;
   }
 
-  // Then it may be the farther one of two solutions.
+  // Such a solution may be the farther one of two.
   bool has_rotated_far(const state& start) const {
     const HXL3_rotation turn = equations_.motion().rotation * HXL3_rotation_inverse(start.motion.rotation);
     return HXL3_rotation_axis_angle(turn).cosine < HXL3_clearly_less;
@@ -456,14 +460,14 @@ class motion_search {
     const HXL3_dir_3d axis = HXL3_rotation_axis_angle(equations_.motion().rotation).axis;
     restart_rotated(start, axis, {quarter, -quarter}, equations_.save(), equations_.way());
   }
-  // Other bodies are restarted by whoever places them.
+  // Other bodies are restarted by place/closed_form_starts.h.
   bool restart_if_bent(const state& start) {
     if (!is_bent_) return false;
     equations_.restore(start);
     return restart_rotated(start, equations_.own_direction(), {quarter, -quarter, 2.0 * quarter}, start,
                            infinity);
   }
-  // Goes to the nearest solution. False where there is none.
+  // Returns false without a solution. Else the nearest one is the result.
   bool restart_rotated(const state& start, const HXL3_dir_3d& axis, std::initializer_list<double> angles,
                        state nearest, double least) {
     constexpr double nearer = 1.0 - HXL3_small_fraction;

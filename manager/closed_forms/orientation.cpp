@@ -78,7 +78,7 @@ std::optional<HXL3_dir_3d> HXL3_orientation::find_direction(const HXL3_cone_cond
   for (const auto& [cone, from, solution] : cones_)
     if (parallel(from, of.from))
       cones.push_back({cone.axis, dot(from, of.from) < 0.0 ? -cone.projection : cone.projection});
-  // The body is rigid: its angle with a known direction is that of a cone, too.
+  // The body is rigid, so the angle with a direction that is known already defines another cone.
   if (!pairs_.empty()) {
     const HXL3_direction_pair& first = pairs_.front();
     const double cosine = dot(first.from, of.from);
@@ -91,8 +91,8 @@ std::optional<HXL3_dir_3d> HXL3_orientation::find_direction(const HXL3_cone_cond
   return HXL3_intersect_cones(cones, now, !of.solution && cones.size() > 1 && takes_other_branch());
 }
 
-// Directions are found one by one, so the first may leave the next one only a long way. And where the axes of
-// two cones are nearly parallel, the shared direction may be anywhere.
+// Directions are found one by one, so the choice of the first may require a large rotation for the next. And
+// if the axes of two cones are nearly parallel, the shared direction may be anywhere.
 bool HXL3_orientation::turns_far_from(const HXL3_rotation& start) const {
   const auto is_of_first = [this](const auto& each) { return parallel(each.from, cones_.front().from); };
   const auto crosses_first = [this](const auto& each) {

@@ -16,11 +16,11 @@ struct HXL3_cone_condition {
   std::optional<HXL3_dir_3d> solution = {};  // of two, where the angle has a sense of rotation
 };
 
-// How a body has to be rotated, as far as directions determine it: two pairs do, or one pair and a cone, or
-// cones of two directions.
+// The conditions on the rotation of a body. It is determined by two pairs of directions, by one pair and a
+// cone, or by cones for two directions.
 class HXL3_orientation {
  public:
-  // Of a single geometry only one direction counts, or none.
+  // A single geometry has one direction, or none.
   HXL3_orientation(int direction_count, std::pmr::memory_resource& memory)
       : direction_count_(direction_count),
         pairs_(&memory),
@@ -39,11 +39,11 @@ class HXL3_orientation {
   void add(const HXL3_direction_pair& pair);
   void add(const HXL3_cone_condition& condition) { cones_.push_back(condition); }
 
-  // Three faces that were drawn as a mirror image can't all keep their sense. Those keep it that are nearest
-  // to it. False when some contradict each other all the same.
+  // Three faces that were drawn as a mirror image can't all keep their sense. The faces with the smallest
+  // rotations keep it. Returns false if the pairs contradict each other with any senses.
   bool choose_senses();
-  // Adds the directions that cones determine. One that has some freedom turns as little as possible. False
-  // where it would turn far though little is missing: then nothing is added.
+  // Adds the directions that cones determine. A loose direction rotates as little as possible. Returns false
+  // if the body would rotate far for a small error: then nothing is added.
   bool intersect_cones(bool may_have_freedom);
 
   const HXL3_direction_pair* axis() const { return pairs_.empty() ? nullptr : &pairs_.front(); }

@@ -3,12 +3,12 @@
 class HXL3_d_node;
 
 enum class HXL3_placed {
-  there,  // all constraints hold
+  there,  // all constraints are satisfied
   loose,  // the constraints leave the body some freedom, and it hasn't moved
   lost,   // there is no solution, or none near by
-  stuck   // the search has ended in a minimum; from another start it may find a solution
+  stuck   // the search has ended in a local minimum. From another start it may find a solution
 };
 
-// Whether a constraint may not hold although its equations do, since it also asks for a side, a sense or a
-// radius.
+// Whether a constraint may be unsatisfied at a solution of its equations, since it also asks for a side, a
+// sense or a radius.
 bool HXL3_asks_for_more(const HXL3_d_node& d);

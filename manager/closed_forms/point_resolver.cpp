@@ -16,7 +16,7 @@ using form = HXL3_offset_surface::form;
 
 bool is_round(const HXL3_offset_surface& each) { return each.shape != form::plane && !each.is_line(); }
 
-// False when the constraint asks for anything else.
+// Returns false if the constraint defines no such locus.
 bool add_locus(const HXL3_d_node& d, const HXL3_g_node& known, std::vector<HXL3_offset_surface>& loci) {
   double distance = 0.0;
   if (d.is_dimension(HXL3_DISTANCE))
@@ -94,8 +94,9 @@ void HXL3_point_resolver::add_equations_of(const HXL3_offset_surface& locus) {
   if (locus.is_point()) equations_.push_back({dot(offset, along), along});
 }
 
-// Planes and lines come first. What they leave is intersected with spheres, or with parallel cylinders, which
-// are circles when they are seen along their axis; or it is a line that intersects one cylinder.
+// First, planes and lines are intersected. Their intersection is then intersected with spheres, or with
+// parallel cylinders, which are circles in the plane across their axis. A line can also be intersected with
+// one cylinder.
 std::optional<HXL3_vec_3d> HXL3_point_resolver::find_in_closed_form(HXL3_branch_record* branches) {
   HXL3_translation onto_flat(HXL3_nearly_parallel);
   std::optional<HXL3_dir_3d> axis;  // of the cylinders
@@ -119,7 +120,7 @@ std::optional<HXL3_vec_3d> HXL3_point_resolver::find_in_closed_form(HXL3_branch_
   return intersect_spheres(onto_flat, axis, branches);
 }
 
-// Planes leave a line, which intersects the only cylinder in two points.
+// The intersection of the planes is a line, which intersects the only cylinder in two points.
 std::optional<HXL3_vec_3d> HXL3_point_resolver::intersect_line(const HXL3_translation& onto_line,
                                                                HXL3_branch_record* branches) const {
   const std::optional<HXL3_dir_3d> line = onto_line.last_free_direction();
@@ -179,7 +180,7 @@ std::optional<HXL3_vec_3d> HXL3_point_resolver::intersect_spheres(HXL3_translati
                depth = radius - height;
   const bool do_intersect = std::abs(depth) > HXL3_linear_resolution();
   if (is_at_foot) {
-    // All places are as near. The point may have come here from one of them.
+    // All solutions are equally near. The point may have come from one of them.
     const std::optional<HXL3_dir_3d> free_direction = onto_flat.any_free_direction();
     const auto has_come = [](const HXL3_offset_surface& each) { return !is_zero(each.way_apart); };
     if (!do_intersect || !free_direction || (!branches && std::ranges::any_of(loci_, has_come))) return there;
@@ -189,7 +190,7 @@ std::optional<HXL3_vec_3d> HXL3_point_resolver::intersect_spheres(HXL3_translati
     const double way = std::sqrt(std::max(depth, 0.0) * (radius + height));
     return foot + (branches && branches->takes_other() ? -way : way) * outward;
   }
-  // They touch, which leaves one point.
+  // They touch in one point.
   loci_.push_back(axis ? HXL3_offset_surface::from(HXL3_ray_3d(foot, *axis), 0.0)
                        : HXL3_offset_surface::from(foot, 0.0));
   return foot;
@@ -202,7 +203,7 @@ HXL3_placed HXL3_point_resolver::find(bool may_have_freedom, HXL3_branch_record*
   step next;
   const auto propose = [&] { return length((next = find_step()).translation); };
   const auto judge = [&](double way, bool is_shorter) {
-    // Dependent equations may seem independent until the point is in place.
+    // Dependent equations may seem independent before the point is at the solution.
     if (!next.is_determined && !may_have_freedom) return HXL3_newton_end::blocked;
     const bool is_there = next.error <= 1.0 && (!is_shorter || way <= 1e-3 * HXL3_linear_resolution());
     return is_there ? HXL3_newton_end::converged : HXL3_newton_end::running;

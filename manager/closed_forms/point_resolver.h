@@ -22,18 +22,18 @@ class HXL3_point_resolver {
     HXL3_dir_3d gradient;
   };
 
-  // The loci on which constraints hold a point. None when anything else is asked for.
+  // The loci on which constraints hold a point. None if a constraint defines no such locus.
   static std::optional<HXL3_point_resolver> read(const HXL3_g_node& point,
                                                  std::span<HXL3_d_node* const> constraints);
-  // The gradient of a distance from another point, or from a plane. None for anything else, or where it isn't
-  // clear.
+  // The gradient of a distance from another point, or from a plane. None for other constraints, and between
+  // coincident points.
   static std::optional<HXL3_dir_3d> held_along(const HXL3_g_node& point, const HXL3_d_node& by);
   HXL3_point_resolver(std::vector<HXL3_offset_surface> loci, const HXL3_vec_3d& start)
       : loci_(std::move(loci)), point_(start) {}
 
   const HXL3_vec_3d& point() const { return point_; }
   std::span<const equation> evaluate();  // at the point
-  // `loose` where it isn't the only one near by, unless it may be.
+  // `loose` if it isn't the only solution near by. A point that may have freedom takes the nearest one.
   HXL3_placed find(bool may_have_freedom, HXL3_branch_record* branches = nullptr);
 
  private:

@@ -38,7 +38,7 @@ std::optional<HXL3_direction_pair> find_direction_between_points(const HXL3_body
   return HXL3_direction_pair{unit(longest_own), unit(longest_known)};
 }
 
-// Nothing determines a rotation about the only point or axis.
+// Whether nothing determines the rotation about the only point or axis.
 bool rotates_freely(const HXL3_body_conditions& conditions) {
   const HXL3_orientation& known = conditions.orientation;
   if (known.is_determined() || !known.cones().empty()) return false;
@@ -48,7 +48,7 @@ bool rotates_freely(const HXL3_body_conditions& conditions) {
   return std::ranges::count_if(conditions.incidences, is_off_axis) <= 1;
 }
 
-// Of a single line or plane, these incidences determine all that they can of the direction.
+// Whether these incidences leave the direction of a single line or plane some freedom.
 bool is_direction_open(const HXL3_body_conditions& conditions, const HXL3_orientation& found) {
   return conditions.is_single && !found.is_determined() && !found.have_cones_crossing_axes() &&
          std::ranges::all_of(conditions.incidences, [](const HXL3_incidence& each) {
@@ -64,8 +64,8 @@ bool is_round(const HXL3_offset_surface& each) {
 
 double clear_gap() { return HXL3_nearly_parallel * HXL3_current_globals().model_size; }
 
-// With this rotation, no other translation reaches the planes either: they are missed by more than what their
-// nearly parallel normals can add to rounding.
+// Whether no translation leads onto all planes, with this rotation: the greatest distance is more than
+// rounding errors, even if nearly parallel normals amplify these.
 bool are_planes_missed(const loci& all, const HXL3_vec_3d& translation) {
   return std::ranges::any_of(all, [&translation](const HXL3_offset_surface& each) {
     return each.shape == HXL3_offset_surface::form::plane &&
@@ -85,7 +85,7 @@ bool are_heights_different(const loci& all, const HXL3_direction_pair* axis) {
   return false;
 }
 
-// Where little is missing, a rotation may lead to a nearer place.
+// After a long translation for a small error, another rotation may lead to a nearer place.
 bool leads_far(const HXL3_vec_3d& translation, const loci& all) {
   double greatest_error = 0.0;
   for (const HXL3_offset_surface& each : all)
@@ -96,7 +96,7 @@ bool leads_far(const HXL3_vec_3d& translation, const loci& all) {
 // --- Both ---
 
 struct translated {
-  std::optional<HXL3_placed> found = {};  // none where another rotation may lead to a place
+  std::optional<HXL3_placed> found = {};  // none if there may be a place with another rotation
   HXL3_vec_3d translation = {};
 };
 
@@ -122,10 +122,11 @@ class rigid_placement {
   }
 
  private:
-  // Two pairs of directions determine a rotation. Points tell them, and then angles and other incidences.
+  // Two pairs of directions determine a rotation. They follow from pairs of points, and then from angles and
+  // other incidences.
   bool find_directions() {
-    constexpr int enough = 2;
-    for (int i = 0; i < enough && !orientation_.is_determined(); ++i) {
+    constexpr int needed_pairs = 2;
+    for (int i = 0; i < needed_pairs && !orientation_.is_determined(); ++i) {
       const auto found = find_direction_between_points(conditions_, orientation_.axis());
       if (!found) break;
       orientation_.add(*found);
@@ -159,7 +160,7 @@ class rigid_placement {
       found.push_back(find_locus(each, rotated));
       found.back().way_apart = each.way_apart;
     }
-    // A line or plane looks the same when it slides along itself. So it doesn't.
+    // A translation of a line or plane along itself has no effect, so it is excluded.
     const HXL3_geometry& g = *conditions_.body.geometry;
     if (const int freedoms = g.n_position_dof(); conditions_.is_single && freedoms < 3) {
       const HXL3_dir_3d own = HXL3_rotate_direction(rotated.rotation, g.direction());
@@ -198,7 +199,8 @@ class rigid_placement {
     }
   }
 
-  // Where the body passes a known line: on its present side. A line through a known point has no other.
+  // The side on which the body passes a known line: the present one. For a line through a known point, that
+  // point tells the side.
   bool is_behind(const HXL3_incidence& passing, const HXL3_dir_3d& normal, const HXL3_vec_3d& offset) const {
     const auto leads_through_point = [this](const HXL3_incidence& each) {
       return conditions_.is_single && each.is_locus_on_body && each.is_on(kind::line);

@@ -109,7 +109,7 @@ HXL3_tracked_contact::HXL3_tracked_contact(HXL3_d_node& d, const HXL3_g_node& bo
   asked_ = std::abs(asked_);
   pair_.emplace(value1, value2, HXL3_requested_sides(data, g1, g2));
   const HXL3_closest_pair nearest = pair_->closest_pair();
-  for (const int side : {1, -1}) {  // a normal may lead away from the other one
+  for (const int side : {1, -1}) {  // a normal may point away from the other geometry
     gap_.emplace(value1, value2, HXL3_contact{nearest.at, {side, side}});
     const std::optional<HXL3_closest_pair> there = gap_->closest_pair();
     if (there && HXL3_equal_lengths(side * there->distance, nearest.distance)) return;
@@ -209,7 +209,7 @@ HXL3_vec_3d HXL3_tracked_contact::outward(const HXL3_vec_3d& place) const {
   return unit_or(spoke, {});
 }
 
-// --- Two places that shall be one ---
+// --- Two help points that shall coincide ---
 
 struct HXL3_tracked_contact::evaluated {
   HXL3_vec_3d point;
@@ -330,7 +330,7 @@ bool HXL3_tracked_contact::build_equations_on_plane(int plane, const HXL3_transf
 
 void HXL3_tracked_contact::find_parallel_tangents(const HXL3_transform_3d& motion) {
   if (!ends_ || is_on_profile_ || !dimension_.is_dimension(HXL3_TANGENT)) return;
-  constexpr int steps = 8;
+  constexpr int steps = 8;  // of Newton's method, from at most a quarter of a closed curve away
   const double only_directions = HXL3_current_globals().model_size / HXL3_nearly_parallel;
   const auto go_half_round = [](end& each) {  // false where the curve isn't closed
     parameter& along = each.parameters[0];
@@ -356,7 +356,7 @@ void HXL3_tracked_contact::find_parallel_tangents(const HXL3_transform_3d& motio
   restore(nearest);
 }
 
-// By Gram and Schmidt's method, one column after the other.
+// Eliminates one parameter after the other by Gram and Schmidt's method.
 std::array<double, 2> HXL3_tracked_contact::eliminate_parameters(const std::array<bool, 2>& are_fixed) {
   std::array<double, 2> steps{}, lean{}, whole{};
   for (const equation& each : equations())

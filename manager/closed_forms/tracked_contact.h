@@ -11,13 +11,13 @@ class HXL3_d_node;
 class HXL3_g_node;
 class HXL3_parameter_interval;
 
-// Where a constraint of a moving body ends on a curve or surface. With each step of the body, the parameters
-// of that place are solved for anew, from where they were before. What is left are equations for the motion
-// alone.
+// The help points of a constraint between a moving body and known geometry, on curves and surfaces. After
+// each step of the body, their parameters are corrected, starting from the last ones. Then they are
+// eliminated, which leaves equations for the motion alone.
 class HXL3_tracked_contact {
  public:
   static bool can_track(const HXL3_d_node& d);
-  // A line or cylinder that touches a sweep nowhere as it leans has to become parallel to it.
+  // Whether a line or cylinder has to become parallel to a sweep, since it can't touch it otherwise.
   static bool has_to_lie_along(const HXL3_d_node& d);
 
   HXL3_tracked_contact(HXL3_d_node& d, const HXL3_g_node& body, const HXL3_transform_3d& start);
@@ -28,15 +28,15 @@ class HXL3_tracked_contact {
     double by_growth = 0.0;
     std::array<double, 2> by_parameter{};
   };
-  // For this motion of the body, with a larger radius. Directions count as lengths on a lever of that size.
-  // False where there is no contact any more.
+  // Makes the equations for this motion of the body and growth of its radius. The size converts angles into
+  // lengths. Returns false if there is no contact any more.
   bool update(const HXL3_transform_3d& motion, double growth, double size);
   std::span<const equation> equations() const { return {equations_.data(), count_}; }
   const HXL3_vec_3d& place() const { return place_; }
   void store() const;  // as help points of the constraint
 
-  // Curves touch where their tangents are parallel, which no translation changes. Goes to the nearest such
-  // places.
+  // Curves touch where their tangents are parallel, which doesn't depend on translations. Sets the parameters
+  // to the closest such points.
   void find_parallel_tangents(const HXL3_transform_3d& motion);
 
   using parameters = std::array<std::array<double, 2>, 2>;  // of both ends
@@ -46,7 +46,7 @@ class HXL3_tracked_contact {
  private:
   struct parameter {
     double value = 0.0;
-    std::optional<HXL3_parameter_range> range = {};  // of a line there is none
+    std::optional<HXL3_parameter_range> range = {};  // none for a line
     const HXL3_parameter_interval* corners = nullptr;
     HXL3_discontinuity_side side = HXL3_DS_UPPER;  // on which it is evaluated at a corner
 
@@ -58,7 +58,7 @@ class HXL3_tracked_contact {
     HXL3_geo_3d value;
     int count = 0;  // of its parameters
     std::array<parameter, 2> parameters = {};
-    double offset = 0.0;  // of a sweep that round geometry touches: of the centre, beside the profile
+    double offset = 0.0;  // of the centre of round geometry from the profile of a sweep that it touches
   };
   struct evaluated;
 
@@ -80,10 +80,10 @@ class HXL3_tracked_contact {
   const bool is_on_profile_;
   double asked_ = 0.0;
   const double radius_;  // of the end that moves, where that counts
-  // A distance, or surfaces that touch. Where the last contact leads to none, all of the pair are searched.
+  // For a distance or touching surfaces: the last contact, and a search for another one if that is lost.
   std::optional<HXL3_moving_contact> gap_;
   std::optional<HXL3_moving_pair> pair_;
-  // Anything else: two places that shall be one.
+  // For all other constraints: two help points that shall coincide.
   std::optional<std::array<end, 2>> ends_;
   HXL3_vec_3d place_;
   std::array<equation, 5> equations_;

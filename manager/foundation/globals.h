@@ -39,6 +39,7 @@ struct HXL3_globals {
     model_size = usable ? size : 1000;
     angular_resolution = linear_resolution / model_size;
   }
+  // Twice the machine epsilon of the largest coordinate.
   void reset_numeric_length_tolerance() { numeric_length_tolerance = 0.2 * HXL3_singular * model_size; }
 
   void make_current() { current = this; }

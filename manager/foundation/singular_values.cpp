@@ -272,6 +272,7 @@ int HXL3_svd_rank_analysis(const HXL3_dense_matrix& m) {
 
   HXL3_svd svd;
   constexpr bool with_vectors = false;
+  constexpr double for_few = 100.0;  // two values have a single gap, which has to be clearer
   if (!HXL3_svd_decompose(m, svd, with_vectors)) return 0;
-  return rank_from_gaps(svd.values, row_length, m.cols() < 3 ? 100.0 * HXL3_wide_gap : HXL3_wide_gap);
+  return rank_from_gaps(svd.values, row_length, m.cols() < 3 ? for_few * HXL3_wide_gap : HXL3_wide_gap);
 }

@@ -18,8 +18,9 @@ bool HXL3_svd_decompose(const HXL3_dense_matrix& m, HXL3_svd& svd, bool with_vec
 // The shortest least-squares solution of M x = -b (by the pseudoinverse).
 HXL3_dense_vector HXL3_svd_back_substitute(const HXL3_svd& svd, const HXL3_dense_vector& b);
 
-// The numerical rank: the number of singular values before the last gap with this ratio. 0 for a matrix that
-// is zero or has elements that aren't finite.
+// The numerical rank: the number of singular values before the last gap with this ratio. It lies between the
+// ratios of independent equations, up to the inverse of HXL3_nearly_parallel, and those that rounding leaves.
+// 0 for a matrix that is zero or has elements that aren't finite.
 inline constexpr double HXL3_wide_gap = 5000.0;
 int HXL3_svd_rank_analysis(const HXL3_dense_matrix& m);
 

@@ -10,7 +10,7 @@ inline bool HXL3_is_zero_length(double x) { return std::abs(x) < HXL3_linear_res
 inline bool HXL3_is_zero_angle(double x) { return std::abs(x) < HXL3_angular_resolution(); }
 inline bool HXL3_equal_lengths(double a, double b) { return HXL3_is_zero_length(a - b); }
 
-// The sign, or 0 within a tenth of the resolution.
+// The sign, or 0 within a tenth of the resolution: searches are that much more exact.
 inline int HXL3_length_sign(double x) {
   const double least = 0.1 * HXL3_linear_resolution();
   return (x > least) - (x < -least);

@@ -37,7 +37,7 @@ class HXL3_kept_places {
     for (const auto& [geometry, change] : places_) geometry->clear_change();
     begin_again();
   }
-  // To where the evaluation step began, with these radii.
+  // Returns the bodies to the start of the evaluation step, with the radii that were kept.
   void undo_step() const {
     put_variables_back();
     for (const auto& [geometry, change] : places_) {
@@ -51,12 +51,12 @@ class HXL3_kept_places {
   void put_variables_back() const {
     for (const auto& [variable, value] : variables_) variable->set_value(value);
   }
-  // Updates what depends on the places.
+  // After all bodies have returned to the start of the step.
   void begin_again() const {
     HXL3_update_dependent_geometries(constraints_);
     for_each_record([](HXL3_dimension_data& data) { data.reset_help_points(); });
   }
-  // Of constraints that may end on curves and surfaces.
+  // The records of constraints that may end on curves and surfaces.
   template <typename Step>
   void for_each_record(Step step) const {
     if (!HXL3_current_graph().seen.has_help_points()) return;

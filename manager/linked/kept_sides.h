@@ -6,14 +6,15 @@
 
 #include "nodes/dimensions/d_node.h"
 
-// Reads off where the geometry is now: on which side, and whether outside or inside of round geometry.
+// Updates the sides of a constraint to where its geometry is now: in front of a plane or behind it, outside
+// or inside of round geometry.
 inline void HXL3_read_sides(HXL3_d_node& d) {
   d.update_record();
   d.update_position_code();
   d.recompute_position_code(false);
 }
 
-// A tangency may be satisfied on other sides than those read off at the start.
+// Whether a constraint is satisfied, for a tangency on any side.
 inline bool HXL3_is_met_here(HXL3_d_node& d) {
   if (d.is_satisfied()) return true;
   if (!d.is_dimension(HXL3_TANGENT)) return false;
@@ -45,7 +46,7 @@ class HXL3_kept_sides {
       if (!(sides(*d->dimension_data()) == kept)) found.push_back(d);
     return found;
   }
-  // Reads all sides off again. False when they are the same.
+  // Updates all sides. Returns false if none has changed.
   bool update() const {
     bool is_changed = false;
     for (const auto& [d, kept] : kept_) {

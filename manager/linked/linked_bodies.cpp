@@ -87,7 +87,7 @@ void HXL3_linked_bodies::add(const HXL3_linked_bodies& more) {
   if (radii && more.radii)
     append(*radii, *more.radii);
   else
-    radii.reset();  // all count on one side
+    radii.reset();  // all radii of one part count
 }
 
 void HXL3_linked_bodies::add_with_constraints(HXL3_g_node& body) {

@@ -24,22 +24,23 @@ struct HXL3_transform_3d;
 // The body with which a node moves: its rigid set, or itself. Null where it is fixed.
 HXL3_g_node* HXL3_free_body_of(HXL3_basic_g_node& node);
 
-// The geometry that a constraint joins: two, or three at a symmetry or equal parameters. Else the last is
-// null.
+// The geometry that a constraint joins: three for a symmetry or equal parameters. Else the last one is null.
 std::array<HXL3_g_node*, 3> HXL3_ends_of(const HXL3_d_node& d);
 using HXL3_bodies_there = HXL3_short_list<HXL3_g_node*, 3>;
 HXL3_bodies_there HXL3_free_bodies_at(HXL3_d_node& d);
 
-// By the application, or by the manager for it, as between a spline and its points.
+// Whether a constraint comes from the application, or belongs to its geometry, as between a spline and its
+// points.
 bool HXL3_is_asked(HXL3_d_node& d);
-// Such constraints have no sides, and turn nothing over.
+// Whether a constraint joins points, or a point to the geometry on which it lies. It has no sides, and no
+// body turns over for it.
 bool HXL3_is_about_points(const HXL3_d_node& d);
 // The same constraint between the same geometry, with the same value.
 bool HXL3_are_duplicates(const HXL3_d_node& a, const HXL3_d_node& b);
 
 // --- A body ---
 
-// Then the rigid set can only turn about that member, or slide along it.
+// Whether a member of the rigid set is fixed. The set can only rotate about it, or slide along it.
 bool HXL3_has_fixed_member(HXL3_g_node* body);
 // Its radius is free: no constraint gives it a value.
 bool HXL3_may_have_any_radius(HXL3_basic_g_node& node);
@@ -51,10 +52,11 @@ void HXL3_move_rigidly(std::span<HXL3_g_node* const> bodies, const HXL3_transfor
 // Updates the members after rigid sets have moved.
 void HXL3_let_members_follow(std::span<HXL3_g_node* const> bodies);
 
-// How far a motion takes the farthest point of a body from where it is now. Rotations count as far as they
-// take a point on a circle of the given size.
+// The length of a motion of a body: the greatest displacement of its geometry, and for rotations that of a
+// point on a circle whose diameter is the given size.
 double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size);
-// The sum over all bodies, since the evaluation step began. The nearer of two solutions has the smaller one.
+// The sum of these lengths over all bodies, since the evaluation step began. The nearer of two solutions is
+// the one with the smaller sum.
 double HXL3_total_motion(std::span<HXL3_g_node* const> bodies, double size);
 
 // --- Connected bodies ---
@@ -73,8 +75,8 @@ struct HXL3_linked_bodies {
   double longest_asked() const;               // of all target lengths
   double way_between() const;                 // the mean distance of two bodies that a constraint joins
   double greatest_motion(double size) const;  // of a body, since the evaluation step began
-  // Translates all bodies to where the evaluation step began. What no constraint holds, such as a part along
-  // its pin, may have gone anywhere: from there, the nearest place is found.
+  // Translates all bodies back to the start of the evaluation step. Loose bodies, such as parts on pins, may
+  // have moved far in a search. A descent from the start finds them a nearer place.
   void slide_back() const;
   void add(const HXL3_linked_bodies& more);
   void add_with_constraints(HXL3_g_node& body);

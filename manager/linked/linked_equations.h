@@ -7,8 +7,8 @@
 #include "linked/stated_constraints.h"
 #include "numeric/normal_equations.h"
 
-// The equations of a part of the constraint graph. They can be evaluated elsewhere, while the model stays as
-// it is.
+// The equations of a part of the constraint graph. They can be evaluated in other places of the bodies
+// without changing the model.
 class HXL3_linked_equations {
  public:
   // The size compares rotations with translations.
@@ -25,11 +25,11 @@ class HXL3_linked_equations {
   const HXL3_v_node* asked_by(const HXL3_subdiagram::equation& each) const {
     return stated_.original(each.row->constraint());
   }
-  void go_back();  // to where everything is in the model
+  void go_back();  // to the places in the model
 
   const std::vector<HXL3_basic_g_node*> nodes_;
   HXL3_subdiagram system_;
-  int node_columns_ = 0;  // unknowns of nodes; the others are parameters on curves and surfaces
+  int node_columns_ = 0;  // the number of unknowns of nodes. Parameters on curves and surfaces follow
 
  private:
   std::optional<HXL3_normal_equations> normal_;  // made when first asked for

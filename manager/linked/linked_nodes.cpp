@@ -62,7 +62,7 @@ bool HXL3_all_satisfied(const HXL3_node_lists& lists) {
 
 namespace {
 
-// Also one that several rigid sets were merged into.
+// A body may consist of several rigid sets that were merged.
 bool lies_within_body(HXL3_v_node& v) {
   HXL3_d_node* d = v.as_d_node();
   if (!d || d->variable_link || d->symmetry_plane()) return false;
@@ -82,7 +82,7 @@ class joined_nodes {
   joined_nodes(const HXL3_known_nodes& is_known, const HXL3_counting_constraints& does_count)
       : is_known_(is_known), does_count_(does_count) {}
 
-  // Answers its nodes: none when it joins nothing, or doesn't count.
+  // Returns the nodes of the constraint: none if it joins none, or doesn't count.
   std::span<HXL3_basic_g_node* const> add(HXL3_v_node& v) {
     if (!joins_nodes(v)) return {};
     const std::size_t before = ends_.size();

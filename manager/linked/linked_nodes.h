@@ -29,7 +29,7 @@ struct HXL3_linked_nodes {
   HXL3_linked_nodes with_only(std::vector<HXL3_v_node*> some) const;
   // Adds the constraints by which curves and surfaces in this subgraph depend on others.
   std::vector<HXL3_v_node*> with_dependences(std::vector<HXL3_v_node*> some) const;
-  void stay_on_sides();  // of all constraints that hold here, also where these were drawn on other sides
+  void stay_on_sides();  // updates the sides of all satisfied constraints
 };
 
 // The free bodies and variables that a constraint joins.
@@ -46,14 +46,15 @@ auto HXL3_find_unmet(const Constraints& some) {
   return unmet;
 }
 
-// The connected components of the constraint graph, without isolated nodes. Nodes can be said to be known,
-// and constraints not to count.
+// The connected components of the constraint graph, without isolated nodes. The functions can exclude further
+// nodes as known, and constraints.
 using HXL3_known_nodes = std::function<bool(HXL3_basic_g_node&)>;
 using HXL3_counting_constraints = std::function<bool(HXL3_v_node*)>;
 std::vector<HXL3_linked_nodes> HXL3_find_connected_components(
     const HXL3_node_lists& lists, const HXL3_known_nodes& is_known = {},
     const HXL3_counting_constraints& does_count = {});
-// Only those of some bodies: the rest of the model isn't looked at. No path leads through variables.
+// Only the components of some bodies, in a time that doesn't depend on the rest of the model. No path leads
+// through variables.
 std::vector<HXL3_linked_nodes> HXL3_find_connected_components(
     std::span<HXL3_g_node* const> around, const HXL3_known_nodes& is_known,
     const HXL3_counting_constraints& does_count = {});

@@ -56,7 +56,7 @@ bool rest_in_middle(const HXL3_d_node& d) {
          HXL3_closest_distance(*end1->geometry, *end2->geometry, now, true, true) && HXL3_is_zero_length(now);
 }
 
-// An angle of 0 or 180 degrees that is satisfied takes two freedoms, which its gradient doesn't tell.
+// A satisfied angle of 0 or 180 degrees takes two freedoms, but its gradient is 0.
 bool is_closed(const HXL3_d_node& d) {
   double angle = 0.0;
   if (!d.is_dimension(HXL3_ANGLE) || d.variable_link || d.angle_axis() || !d.stated_value(angle))
@@ -80,7 +80,7 @@ bool HXL3_lies_within_other(const HXL3_d_node& d) {
   if (!end1.has_type(HXL3_axial_kinds) || !end2.has_type(HXL3_axial_kinds)) return false;
   const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
   const std::optional<double> apart = eccentricity(d);
-  // A line on the wall of the bore may lean along it.
+  // A line on the wall of the bore can rotate in the tangent plane.
   const double widest = std::max(g1.radius_or_none(), g2.radius_or_none());
   return apart && !HXL3_equal_lengths(*apart, widest) && parallel(g1.direction(), g2.direction()) &&
          HXL3_equal_lengths(HXL3_ray_3d(g1).distance_to_point(g2.position()), *apart);

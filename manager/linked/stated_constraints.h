@@ -9,15 +9,15 @@
 class HXL3_set_g_node;
 class HXL3_v_node;
 
-// A distance of 0 between points, or from an axis. It takes more freedoms than any other value, which its
-// gradient doesn't tell.
+// Whether a distance is 0 between points, or from an axis. It takes more freedoms than any other value, and
+// the gradient of the distance doesn't show these.
 bool HXL3_brings_centres_together(const HXL3_d_node& d);
-// A shaft in a wider bore, parallel to it. It may not lean, however little, or there is no distance any more.
-// The gradient doesn't tell that either.
+// Whether a constraint keeps a shaft in a wider bore, parallel to it. If they weren't parallel, they would
+// intersect. The gradient doesn't show that either.
 bool HXL3_lies_within_other(const HXL3_d_node& d);
 
-// States constraints by temporary ones, whose gradients tell all freedoms that they take: directions that a
-// constraint implies are constraints of their own. They end with this.
+// Replaces constraints by temporary ones whose gradients show all freedoms that they take: directions that a
+// constraint implies become constraints of their own. The destructor deletes them.
 class HXL3_stated_constraints {
  public:
   HXL3_stated_constraints() = default;

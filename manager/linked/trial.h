@@ -16,7 +16,7 @@ struct HXL3_kept_state {
   HXL3_kept_sides sides;
 };
 
-// Tries other places for bodies. At its end they are back where they were, unless the result is kept.
+// Tries other places for bodies. Its destructor returns them to where they were, unless the result is kept.
 class HXL3_trial {
  public:
   explicit HXL3_trial(const HXL3_linked_bodies& linked) : before(linked) {}

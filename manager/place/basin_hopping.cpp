@@ -13,22 +13,23 @@
 
 namespace {
 
-// A descent has ended in the same valley if its squared residuals differ by less than this share. After so
-// many returns, the restarts from there have mostly all been tried.
-constexpr double same_valley = 0.1;
+// Descents whose squared residuals differ by less than this share have mostly ended in the same minimum.
+// After so many returns to it, most restarts from there have been tried.
+constexpr double same_minimum = 0.1;
 constexpr int most_returns = 10;
-// Many bodies that have a solution have come near one after so many restarts.
+// If many bodies have a solution, they are near it after so many restarts.
 constexpr std::size_t restarts_to_come_near = 30;
-// In sizes of the model. The farther a body goes, the less its angles are felt: residuals shrink, though no
-// solution comes nearer.
+// In sizes of the model. Residuals of angles shrink when a body moves away, so a distant minimum isn't closer
+// to a solution.
 constexpr double too_far = 10.0;
-// In sizes of the model. From there, angles hold within rounding wherever the body is: that is no solution.
+// In sizes of the model. Farther away, angles hold within rounding wherever the body is.
 constexpr double farthest_solution = 1000.0;
-// In sizes of the model: how far a body is thrown at most, along each axis.
-constexpr double throw_length = 0.3;
-// A constraint pulls if its residual is at least this share of the greatest. Among a few bodies each may be
-// the one that lies wrong.
-constexpr double least_pull_of_few = 1e-3;
+// In sizes of the model: the greatest random translation along each axis. Nets of 24 to 40 blocks and rollers
+// are solved as fast with 1.
+constexpr double random_translation = 0.3;
+// Restarts move bodies whose constraints have at least this share of the greatest residual. Among a few
+// bodies, any may be in a wrong place.
+constexpr double least_residual_of_few = 1e-3;
 
 class basin_hopping {
  public:
@@ -38,26 +39,26 @@ class basin_hopping {
     int returns = 0;
     double least = solver_.squared_residuals();
     HXL3_kept_places best(solver_.linked);
-    std::vector<HXL3_g_node*> pulled = find_pulled();
+    std::vector<HXL3_g_node*> candidates = find_candidates();
     solver_.has_restarted = true;
     const bool are_many = solver_.linked.bodies.size() > HXL3_few_bodies;
-    for (std::size_t i = 1; i <= restarts && !pulled.empty(); ++i) {
+    for (std::size_t i = 1; i <= restarts && !candidates.empty(); ++i) {
       if (are_many && i > restarts_to_come_near && std::sqrt(least) > HXL3_noticeable * solver_.size) break;
-      // Some solutions lie behind the start, or need two bodies moved.
+      // Some solutions can only be reached from the start, or by moving two bodies.
       const bool is_from_start = i % 8 >= 5;
       is_from_start ? solver_.go_to_start() : best.put_back();
-      HXL3_g_node& body = *any_of(pulled);
-      const bool is_thrown = i % 2 == 0;
-      is_thrown ? throw_somewhere(body) : flip(body);
-      if (is_from_start) throw_somewhere(*any_of(pulled));
+      HXL3_g_node& body = *any_of(candidates);
+      const bool is_random = i % 2 == 0;
+      is_random ? move_at_random(body) : flip(body);
+      if (is_from_start) move_at_random(*any_of(candidates));
       solver_.let_members_follow();
       take_some_as_parallel();
-      if (!is_thrown) descend_without(any_of(solver_.constraints_on(body)));
+      if (!is_random) descend_without(any_of(solver_.constraints_on(body)));
       solver_.read_sides();
-      // A hasty descent ends somewhere in its valley. Only the best is followed to its end.
+      // A hasty descent ends before its minimum. Only the best one is continued.
       if (solver_.descend(HXL3_hastily) && is_near_enough()) return true;
       const double now = solver_.squared_residuals();
-      if (std::abs(now - least) < same_valley * least && ++returns == most_returns) break;
+      if (std::abs(now - least) < same_minimum * least && ++returns == most_returns) break;
       if (now >= least || motion_in_sizes() > too_far) continue;
       least = now;
       const bool is_solved = solver_.descend(HXL3_descent_options());
@@ -65,7 +66,7 @@ class basin_hopping {
       if (is_solved) return true;
       returns = 0;
       best = HXL3_kept_places(solver_.linked);
-      pulled = find_pulled();
+      candidates = find_candidates();
     }
     solver_.options.parallel.clear();
     return false;
@@ -75,9 +76,10 @@ class basin_hopping {
   double motion_in_sizes() const { return solver_.linked.greatest_motion(solver_.size) / solver_.size; }
   bool is_near_enough() const { return motion_in_sizes() <= farthest_solution; }
 
-  // Once for each constraint, so that a body with many bad ones is taken more often.
-  std::vector<HXL3_g_node*> find_pulled() const {
-    const double share = solver_.linked.bodies.size() > HXL3_few ? HXL3_clearly_less : least_pull_of_few;
+  // The bodies to move: once for each constraint with a great residual, so that a body with many of these is
+  // moved more often.
+  std::vector<HXL3_g_node*> find_candidates() const {
+    const double share = solver_.linked.bodies.size() > HXL3_few ? HXL3_clearly_less : least_residual_of_few;
     const double least = share * solver_.greatest_residual();
     std::vector<HXL3_g_node*> found;
     for (HXL3_d_node* d : solver_.linked.constraints)
@@ -87,7 +89,7 @@ class basin_hopping {
     return found;
   }
 
-  // A constraint may block the way to a solution where it holds.
+  // A constraint may keep the body from a solution in which it is satisfied.
   void descend_without(const HXL3_d_node* left_out) {
     solver_.read_sides();
     solver_.options.left_out = left_out;
@@ -95,16 +97,16 @@ class basin_hopping {
     solver_.options.left_out = nullptr;
   }
 
-  void throw_somewhere(HXL3_g_node& body) {
+  void move_at_random(HXL3_g_node& body) {
     const double angle = std::numbers::pi * any();
     const HXL3_dir_3d axis = unit(any_vector());
     if (body.type != HXL3_g_node_type::point && body.type != HXL3_g_node_type::sphere)
       turn(body, axis, angle);
-    shift(body, throw_length * solver_.size * any_vector());
+    shift(body, random_translation * solver_.size * any_vector());
     go_across_some(body);
   }
 
-  // A direction that a constraint compares is reversed, or the body turns to the other solution of an angle.
+  // Reverses a direction that a constraint compares, or rotates the body to the other solution of an angle.
   void flip(HXL3_g_node& body) {
     if (const std::optional<HXL3_vec_3d> way = way_to_mirror_image(body)) return shift(body, *way);
     const HXL3_d_node& d = *any_of(solver_.constraints_on(body));

@@ -40,7 +40,7 @@ class closed_form_starts {
   }
 
  private:
-  // By right angles, about the axes about which it has another direction then.
+  // Rotations by right angles, about axes that change its direction.
   std::vector<HXL3_transform_3d> find_turns() const {
     constexpr double quarter = 0.5 * std::numbers::pi;
     const HXL3_geometry& g = *body_.geometry;
@@ -70,7 +70,7 @@ class closed_form_starts {
     body_.geometry->apply_current(turn);
     if (across)
       body_.geometry->apply_current(HXL3_transform_3d::translation_by(HXL3_way_across(*across, body_)));
-    // A start that is farther off than the nearest solution mostly leads to no nearer one.
+    // A start beyond the nearest solution so far mostly leads to no nearer one.
     if (nearest_ && motion() > std::get<1>(least_)) return;
     HXL3_let_members_follow(alone_.bodies);
     for (HXL3_d_node* d : alone_.constraints) HXL3_read_sides(*d);
@@ -81,9 +81,9 @@ class closed_form_starts {
     solve_from_here();
   }
 
-  // Whether there is a solution. It is noted if it is the nearest.
+  // Returns whether there is a solution, and stores the nearest one.
   bool solve_from_here() {
-    // Also a body without freedom moves no farther than it has to, as if it were loose.
+    // A body may be loose here, so it takes the nearest solution.
     const std::optional<HXL3_placed> found = HXL3_place_in_closed_form(body_, alone_.constraints, true, true);
     takes_equations_ = !found;
     if (found != HXL3_placed::there) return false;
@@ -95,7 +95,7 @@ class closed_form_starts {
     nearest_.emplace(alone_);
     return true;
   }
-  // Along what its own shape leaves open, such as a line along itself.
+  // Undoes translations that its shape doesn't show, such as that of a line along itself.
   void slide_back() {
     HXL3_geometry& g = *body_.geometry;
     const HXL3_vec_3d now = body_.centroid(), before = g.current_transform().inverse().apply_to_point(now);
@@ -107,7 +107,7 @@ class closed_form_starts {
   const HXL3_linked_bodies alone_;
   const double size_;
   const HXL3_kept_state start_;
-  bool takes_equations_ = false;  // no closed form tells whether there is a solution near by
+  bool takes_equations_ = false;  // no closed form applies
   std::optional<HXL3_kept_state> nearest_;
   std::tuple<bool, double>
       least_;  // of the nearest solution: whether it turns over for a value, and its motion

@@ -8,7 +8,8 @@
 #include "nodes/dimensions/d_node.h"
 
 HXL3_linked_bodies HXL3_find_consistent_bodies(const HXL3_linked_bodies& linked) {
-  // For each two neighbours, whether all constraints between them hold. All known geometry is one: null.
+  // For each two neighbours, whether all constraints between them are satisfied. Null stands for all known
+  // geometry.
   std::unordered_map<const HXL3_g_node*, std::unordered_map<const HXL3_g_node*, bool>> neighbours;
   const auto note = [&](const HXL3_g_node* body, const HXL3_g_node* other, bool is_met) {
     const auto known = neighbours[body].try_emplace(other, true).first;
@@ -34,7 +35,7 @@ HXL3_linked_bodies HXL3_find_consistent_bodies(const HXL3_linked_bodies& linked)
       return each.second == is_met && consistent.contains(each.first);
     });
   };
-  // Each is judged by all that were consistent before.
+  // All bodies are judged before any is removed.
   const auto remove_if = [&](const auto& is_wrong) {
     std::vector<const HXL3_g_node*> wrong;
     std::ranges::copy_if(consistent, std::back_inserter(wrong),

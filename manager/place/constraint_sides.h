@@ -9,11 +9,11 @@ struct HXL3_vec_3d;
 // A constraint may have several branches of solutions: a distance from a plane holds in front of it and
 // behind it, and a ball touches a cylinder from outside and from inside.
 bool HXL3_has_sides(const HXL3_d_node& d);
-// Not so among points.
+// Whether any constraint may have sides. Those between points have none.
 bool HXL3_have_sides(std::span<HXL3_d_node* const> constraints);
 
-// Takes a body to the other side of what the constraint ties it to: to the back of a plane, and out of what
-// is round or into it.
+// The translation of a body to the other side of a constraint: to the back of a plane, and into round
+// geometry or out of it.
 HXL3_vec_3d HXL3_way_across(const HXL3_d_node& d, HXL3_g_node& body);
 
 // Whether its ends may also be parallel: axes have their distance where they cross or side by side, and a

@@ -22,7 +22,7 @@ struct arm {
   HXL3_g_node* pin = nullptr;
   HXL3_ray_3d hinge = {};
 
-  // False when its joint isn't a hinge.
+  // Returns false if its joint isn't a hinge.
   bool find_hinge(double size) {
     const HXL3_vec_3d centre = body->centroid();
     const std::optional<HXL3_motion_space> joint = HXL3_find_joint(*body, own, centre, size);
@@ -52,7 +52,7 @@ struct arm {
   }
 };
 
-// False when they aren't two arms with a common pin.
+// Returns false unless the bodies are two arms with a common pin.
 bool find_arms(const HXL3_linked_bodies& linked, std::array<arm, 2>& arms) {
   const auto is_of = [&arms](HXL3_g_node& end, int i) { return HXL3_free_body_of(end) == arms[i].body; };
   for (HXL3_d_node* d : linked.constraints) {

@@ -21,24 +21,25 @@ namespace {
 // --- Budgets ---
 
 // Restarts of basin hopping for one part of the problem.
-constexpr std::size_t restarts_again = 2;     // where the same bodies had no solution before
-constexpr std::size_t restarts_to_probe = 1;  // where there is mostly none
+constexpr std::size_t restarts_again = 2;     // if the same bodies had no solution before
+constexpr std::size_t restarts_to_probe = 1;  // if there is mostly no solution
 
 // Passes over all bodies. Each begins with the bodies that had no solution in the last one. For a few bodies,
-// it also takes twice as many restarts.
+// each pass takes twice as many restarts as the last one.
 constexpr int passes_of_few = 4, passes_of_many = 2;
 
-// A conflict counts as so many constraints in the order of the bodies.
+// In the order of the bodies, a failure counts as so many constraints. Of 20 nets of 32 blocks on wrong
+// sides, 18 are solved with 2, and 17 with 0.
 constexpr int conflict_weight = 2;
-// After so many conflicts, the constraints on a body mostly contradict each other.
+// After so many failures, the constraints on a body mostly contradict each other.
 constexpr int most_conflicts = 5;
-// Beside a consistent part, ever more bodies soon find a place, or hardly any will. Nets of hundreds of parts
-// took twice as long without this limit.
+// Beside a consistent part, either ever more bodies soon find their places, or hardly any does. Nets of
+// hundreds of parts took twice as long without this limit.
 constexpr std::size_t most_failures_in_row = 10;
 
 class incremental_placement {
  public:
-  // The bodies of the consistent part are right as they were drawn.
+  // The bodies of the consistent part stay as drawn.
   incremental_placement(HXL3_joint_solver& solver, HXL3_random& random, HXL3_linked_bodies consistent = {})
       : solver_(solver), linked_(solver.linked), random_(random), consistent_(std::move(consistent)) {
     consistent_.radii = linked_.radii;
@@ -74,8 +75,8 @@ class incremental_placement {
 
   // --- The order ---
 
-  // The body with most constraints to placed bodies, and these constraints. A body that fits beside them
-  // where it was drawn comes first.
+  // The body with most constraints to placed bodies, and these constraints. A body that satisfies them as
+  // drawn comes first.
   HXL3_linked_bodies take_next() {
     std::unordered_map<const HXL3_g_node*, std::vector<HXL3_d_node*>> to_placed;
     for (HXL3_d_node* d : linked_.constraints) {
@@ -98,8 +99,8 @@ class incremental_placement {
     return {.bodies = {next}, .constraints = to_placed[next], .radii = linked_.radii};
   }
 
-  // Bodies around one without a solution lose their places, and come after it: the more often it has had
-  // none, the farther around.
+  // The bodies around one without a solution lose their places, and are placed after it. Each failure extends
+  // this neighbourhood by one constraint.
   void backtrack_from(const HXL3_g_node& body) {
     body_set around{&body};
     unplaced_.insert(&body);
@@ -129,7 +130,7 @@ class incremental_placement {
     ++conflicts_[next.bodies.front()];
     return false;
   }
-  // Then it seldom has a solution unless placed bodies move.
+  // Such a body seldom has a solution unless placed bodies move.
   static bool is_overconstrained(const HXL3_linked_bodies& next) {
     int taken = 0;
     for (const HXL3_d_node* d : next.constraints) taken += d->dof();
@@ -144,8 +145,8 @@ class incremental_placement {
     return solve(closest_to(next, all, HXL3_few_bodies), conflicts > 1 ? restarts_again : restarts_) ||
            (conflicts == 0 && solve(closest_to(next, all, HXL3_few), restarts_to_probe));
   }
-  // The moved bodies around the next one, from where they were drawn: as far as the next bodies that have
-  // stayed there, or as the next anchors.
+  // Restarts the moved bodies around the next one from where they were drawn. They are bounded by bodies that
+  // have stayed there, or else by anchors.
   bool solve_between_anchors(const HXL3_linked_bodies& next, const HXL3_linked_bodies& all) {
     return !may_stay_.empty() &&
            (solve_between(next, all, [this](const HXL3_g_node* body) { return has_stayed(body); }) ||
@@ -181,9 +182,10 @@ class incremental_placement {
     return near;
   }
 
-  // --- Where not all can hold ---
+  // --- Without a solution for all constraints ---
 
-  // With all constraints of the next body but one, or else with as many as hold while all other bodies stay.
+  // Leaves out one constraint of the next body. If that isn't enough, all other bodies stay, and as many of
+  // its constraints as possible are satisfied.
   bool place_with_some_left_out(const HXL3_linked_bodies& next) {
     HXL3_linked_bodies with_next = placed_;
     add(next, with_next);
@@ -198,7 +200,7 @@ class incremental_placement {
     add(solve_for_most(next), placed_);
     return true;
   }
-  // Greedily, once from each constraint: which ones hold together depends on the first.
+  // Adds constraints greedily, once from each constraint, since the result depends on the first one.
   HXL3_linked_bodies solve_for_most(const HXL3_linked_bodies& next) {
     const std::vector<HXL3_d_node*>& all = next.constraints;
     HXL3_linked_bodies best{.bodies = next.bodies, .radii = next.radii};
@@ -214,7 +216,7 @@ class incremental_placement {
     return best;
   }
 
-  // A smaller problem, from where its bodies are.
+  // A smaller problem, from the present places of its bodies.
   bool solve(const HXL3_linked_bodies& part, std::size_t restarts) {
     return HXL3_search_joint_place({.linked = part,
                                     .may_flip_planes = solver_.problem.may_flip_planes,
@@ -234,11 +236,11 @@ class incremental_placement {
 
   HXL3_linked_bodies placed_;  // with the constraints that hold among them
   body_set unplaced_;
-  std::unordered_map<const HXL3_g_node*, int> conflicts_;  // how often a body had no solution
+  std::unordered_map<const HXL3_g_node*, int> conflicts_;  // how often a body had no solution so far
 
   HXL3_linked_bodies consistent_;
   body_set anchors_;   // the bodies of the consistent part
-  body_set may_stay_;  // at their start, since no other body has needed them elsewhere
+  body_set may_stay_;  // as drawn, since they haven't lost their places for another body
 };
 
 std::ptrdiff_t count_unmet(const HXL3_linked_bodies& linked) {
@@ -263,7 +265,7 @@ bool HXL3_place_incrementally(HXL3_joint_solver& solver) {
 }
 
 bool HXL3_complete_consistent_part(HXL3_joint_solver& solver) {
-  HXL3_random random;  // what is in vain changes nothing for the next strategies
+  HXL3_random random;  // of its own, so that a failure doesn't change the next strategies
   HXL3_trial beside(solver.linked);
   solver.go_to_start();
   HXL3_linked_bodies consistent = HXL3_find_consistent_bodies(solver.linked);

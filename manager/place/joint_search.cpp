@@ -26,7 +26,7 @@ using solver = HXL3_joint_solver;
 
 // --- What is known of a problem ---
 
-// So few bodies mostly find a solution all at once, wherever they were drawn.
+// A simultaneous search mostly solves so few bodies, wherever they were drawn.
 constexpr std::size_t found_at_once = 3;
 
 bool is_one_body(const solver& s) { return s.linked.bodies.size() == 1; }
@@ -34,8 +34,8 @@ bool are_many(const solver& s) { return s.linked.bodies.size() > HXL3_few_bodies
 bool is_thorough(const solver& s) { return s.problem.effort == HXL3_effort::thorough; }
 bool starts_at_step(const solver& s) { return s.problem.start == HXL3_start::step; }
 
-// As drawn. Of the constraints on a few bodies more than half are seldom wrong, and on many bodies more than
-// a quarter.
+// As drawn. Models that were drawn in place, with some wrong parts, have at most half of the constraints on a
+// few bodies unsatisfied, and a quarter of those on many.
 bool do_most_hold(const HXL3_linked_bodies& linked) {
   const HXL3_as_drawn view;
   const auto unmet = std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_d_node::is_satisfied));
@@ -44,8 +44,8 @@ bool do_most_hold(const HXL3_linked_bodies& linked) {
 
 // --- The budget of restarts ---
 
-// What a descent costs, against that of two points. On curves and surfaces, each step searches for the
-// nearest places.
+// The time of a descent, in units of a constraint between points. On curves and surfaces, each step searches
+// for the closest points, whose time grows with the square of the number of parameters.
 std::size_t cost_of_descent(const HXL3_linked_bodies& linked) {
   constexpr int for_parameters = 50;
   std::size_t cost = 1;
@@ -56,17 +56,17 @@ std::size_t cost_of_descent(const HXL3_linked_bodies& linked) {
   return cost;
 }
 
-// More restarts hardly find more solutions.
+// The number after which further restarts hardly find a solution.
 std::size_t useful_restarts(const solver& s) {
   constexpr std::size_t for_each_body = 10, some = 40, most = 100;
   if (s.linked.bodies.size() <= found_at_once) return do_most_hold(s.linked) ? some : most;
-  // Where all but one constraint hold, most problems have a solution. From the start of the step, they are
-  // searched for incrementally later.
+  // A search from the start of the step is followed by an incremental one, and needs fewer restarts.
   return starts_at_step(s) ? for_each_body : std::min(for_each_body * s.linked.bodies.size(), most);
 }
 
 std::size_t restarts_for(const solver& s) {
-  constexpr std::size_t least = 2, most_cost = 8000;  // of 1,000 tangled assemblies, that misses 10 solutions
+  // Of 1,000 tangled assemblies with a solution, 10 aren't solved within this cost.
+  constexpr std::size_t least = 2, most_cost = 8000;
   if (!is_thorough(s)) return s.problem.restarts;
   return std::clamp(most_cost / cost_of_descent(s.linked), least, useful_restarts(s));
 }

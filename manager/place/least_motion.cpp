@@ -20,20 +20,20 @@ using equation = HXL3_subdiagram::equation;
 
 constexpr int none = -1;
 
-// What may move, one attempt after the other.
+// The kinds of unknowns that may change. Each attempt adds the next one.
 constexpr std::array kinds{kind::translation, kind::rotation, kind::radius};
 
-// Newton steps of an attempt. What takes more is no small change. Points have nothing that could turn
-// instead.
+// Newton steps of an attempt. More lead to no solution near by. Points, which can't rotate, need fewer.
 constexpr int most_steps = 50, most_steps_of_points = 8;
-// Of two solutions with the same kinds of motion, the other one has to be this much nearer.
+// A later solution with the same kinds of motion replaces an earlier one if it is nearer by this factor. So
+// the choice between two that are as near doesn't depend on rounding.
 constexpr double nearer = 0.9;
-// In distances that count as near by: from here on, all unknowns together are tried as well. Along a flat
-// wedge, a part would go much too far.
+// In distances that count as near by: if the nearest solution is farther, all unknowns are solved for
+// together. On a flat wedge, a part would otherwise slide much too far.
 constexpr double far = 2.0;
 
-// At first only those unknowns are free that are pulled at by constraints that don't hold. Where others
-// resist, more unknowns are freed.
+// At first, only unknowns of unsatisfied constraints are free. If other constraints then prevent a solution,
+// more unknowns are freed.
 class least_motion {
  public:
   least_motion(HXL3_subdiagram& system, HXL3_normal_equations& normal,
@@ -95,14 +95,14 @@ class least_motion {
       if (has(last_kind) && move_few(last_kind)) return HXL3_termination::solved;
     if (options_.may_turn && can_turn_ && nearest_distance_ > far * near_ && move_all())
       return HXL3_termination::solved;
-    // Where only shifts were allowed, a turn may lead to a nearer solution.
+    // If only translations were allowed, a rotation may lead to a nearer solution.
     const double most = options_.may_turn || !can_turn_ ? farthest_ : near_;
     if (nearest_distance_ > most || !std::isfinite(nearest_distance_)) return HXL3_termination::stuck;
     system_.restore(nearest_);
     return system_.evaluate() ? HXL3_termination::solved : HXL3_termination::undefined;
   }
 
-  // With as few bodies as possible. False when no solution is near by; then the nearest one is noted.
+  // Moves as few bodies as possible. Returns false without a solution near by, and stores the nearest one.
   bool move_few(kind last_kind) {
     hold_all();
     left_ = initial_;
@@ -110,7 +110,8 @@ class least_motion {
     return solve(last_kind, false) || solve(last_kind, true);
   }
 
-  // With all unknowns but radii. First turns weigh more than shifts: on a short lever a body would turn far.
+  // Solves for all unknowns but radii. At first rotations weigh more than translations: a body with a short
+  // lever would rotate far.
   bool move_all() {
     const std::span<const kind> kinds_of = system_.unknown_kinds();
     std::ranges::transform(kinds_of, normal_.held().begin(), [](kind each) { return each == kind::radius; });
@@ -123,10 +124,10 @@ class least_motion {
     return false;
   }
 
-  // With the unknowns that are free, or with more.
+  // Solves for the free unknowns, or for more.
   bool solve(kind last_kind, bool may_free_more) {
     const bool is_new = !may_free_more || free_more(last_kind);
-    // A straight way of shifts may be blocked where a curved one leads to a solution.
+    // A solution may be out of reach for the homotopy, which is nearly straight, but not for a descent.
     const bool may_descend = may_free_more && last_kind == kind::translation && can_turn_;
     if ((is_new && follow_homotopy(last_kind, may_free_more)) ||
         (may_descend && (is_new || !is_turn_free()) && descend_from_start())) {
@@ -157,8 +158,8 @@ class least_motion {
     return longest;
   }
 
-  // Where directions aren't right yet, no shifts lead to a solution. So these are solved first: by the body
-  // that gets there by the shorter turn. False when none has turned.
+  // While directions are wrong, translations lead to no solution. So directions are solved first, by the body
+  // with the shorter rotation. Returns false if no body has rotated.
   bool align_directions() {
     const double tolerance = 1e-3 * HXL3_angular_resolution(), before = HXL3_direction_error(system_);
     if (before <= tolerance) return false;
@@ -190,11 +191,13 @@ class least_motion {
     return std::isfinite(shortest);
   }
 
-  // --- The way to a solution, with the unknowns that are free ---
+  // --- The path to a solution, for the free unknowns ---
 
-  // A Newton homotopy: the residuals shrink from those at the start to 0, at once or in parts. Where it is
-  // blocked, more unknowns may be freed, and it begins again.
+  // A Newton homotopy: the residuals shrink from those at the start to 0, at once or in parts. If the
+  // equations have no solution on the path, more unknowns may be freed, and it starts again.
   bool follow_homotopy(kind last_kind, bool may_free_more) {
+    // The least part of the residuals that a step has to reduce. With 0.3, some bodies near their farthest
+    // place would get other statuses.
     constexpr double least_part = 0.01;
     double done = 0.0, part = 1.0;
     while (done < 1.0) {
@@ -218,10 +221,11 @@ class least_motion {
     return true;
   }
 
-  // To where this share of the initial residuals is left.
+  // Solves for this share of the initial residuals.
   HXL3_newton_end reduce_residuals_to(double share) {
-    constexpr double nearly =
-        1e-2;  // of the first step: so short is the last one, unless it leads to the solution
+    // Of the length of the first step. On the path, a shorter step is the last one: only the end has to be
+    // exact.
+    constexpr double nearly = 1e-2;
     const double nothing = 1e-3 * HXL3_linear_resolution();
     double first_length = 0.0;
     const auto find_step = [&] {
@@ -271,9 +275,11 @@ class least_motion {
                            [](kind each) { return each != kind::parameter; });
   }
 
-  // One body for each equation with a great residual. False when all that could reduce these are free.
+  // Frees one body for each equation with a great residual. Returns false if all unknowns that could reduce
+  // these are free.
   bool free_more(kind last_kind, bool is_other = false) {
-    constexpr double great = 0.3;  // of the greatest
+    // As a share of the greatest residual. With 0.9, bodies are freed one by one, and a frame moves farther.
+    constexpr double great = 0.3;
     double greatest = 0.0, greatest_held = 0.0;
     for (std::size_t i = 0; i < left_.size(); ++i) {
       const double left = std::abs(left_[i]);
@@ -305,7 +311,8 @@ class least_motion {
     for (int column = 0; column < system_.unknown_count(); ++column)
       if (body_of_[column] == body && may_free(column, first_kind, last_kind)) normal_.held()[column] = false;
   }
-  // Of two with as many equations, the one further along the axes: so it doesn't matter which was made first.
+  // Of two with as many equations, the one with the greater coordinates: the order of creation mustn't
+  // matter.
   bool comes_before(int body, int other) const {
     if (degree_[body] != degree_[other]) return degree_[body] < degree_[other];
     if (std::max(body, other) >= std::ssize(start_.movers)) return body > other;  // places on curves
@@ -323,7 +330,7 @@ class least_motion {
       if (pulls(pulling, i)) first = std::min(first, system_.unknown_kinds()[pulling.columns[i]]);
     return first;
   }
-  // Beside the allowed kinds, the first one that can satisfy the equation.
+  // Besides the allowed kinds, the first kind that can satisfy the equation may be freed.
   bool may_free(int column, kind first_kind, kind last_kind) const {
     const kind own = system_.unknown_kinds()[column];
     return normal_.held()[column] && (own == first_kind || own <= last_kind);

@@ -3,12 +3,12 @@
 #include "numeric/levenberg_marquardt.h"
 
 struct HXL3_least_motion_options {
-  bool may_turn = true;  // and grow, where no shifts lead to a solution
-  // From where everything was drawn, if the directions were turned first and that leads nowhere.
+  bool may_turn = true;  // if no translations lead to a solution; then radii may change as well
+  // If directions were solved first and that led to no solution, a second attempt starts as drawn.
   bool may_restart = true;
 };
 
-// Takes a system to a solution near by in which as little as possible has changed: few bodies move, they turn
-// only where shifts lead to no solution, and radii change last. Where it finds none, everything is as it was.
+// Finds a solution near by that changes as little as possible: few bodies move, they rotate only if
+// translations lead to no solution, and radii change last. Without a solution, the system stays as it was.
 HXL3_termination HXL3_move_least(HXL3_subdiagram& system, HXL3_normal_equations& normal,
                                  const HXL3_least_motion_options& options = {});

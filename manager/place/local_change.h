@@ -9,10 +9,10 @@
 class HXL3_d_node;
 class HXL3_g_node;
 
-// Where few constraints don't hold, few bodies have to move. Corrects the bodies around these constraints,
-// among those that may move, so that all constraints on them hold that count. Answers the bodies that have
-// moved. None where it finds no solution near by, or a body would have to go farther than wanted: then
-// nothing has moved. The size is that of the model.
+// For a model with few unsatisfied constraints. Moves bodies around these, as far as `may_move` allows it, so
+// that all constraints on them are satisfied for which `counts` is true. Returns the bodies that have moved.
+// Returns none without a solution near by, or if a body had to move farther than `longest`: then no body has
+// moved. `size` is that of the model.
 std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
     std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move,
     const std::function<bool(HXL3_d_node&)>& counts, double size,

@@ -34,8 +34,7 @@ HXL3_local_subdiagram::HXL3_local_subdiagram(std::span<HXL3_g_node* const> bodie
   read_kinds(true);
 }
 
-// A radius that a constraint asks for has to change, and places on curves move for nothing: both count as
-// translations.
+// A given radius has to change, and parameters on curves are free. So both count like translations.
 void HXL3_local_subdiagram::read_kinds(bool is_radius_free) {
   if (system_.unknown_count() > most_unknowns) return;
   std::ranges::transform(system_.unknown_kinds(), kinds_.begin(), [&](HXL3_unknown_kind kind) {
@@ -131,8 +130,8 @@ std::array<bool, HXL3_local_subdiagram::most_unknowns> HXL3_local_subdiagram::fi
 
 namespace {
 
-// Distances from points and planes determine a point along as many directions as are independent. None where
-// there are other constraints.
+// The number of independent directions along which distances from points and planes determine a point. None
+// if there are other constraints.
 std::optional<int> count_determined(const HXL3_g_node& point, std::span<HXL3_d_node* const> constraints,
                                     double least_pivot) {
   std::array<HXL3_vec_3d, 3> basis;
@@ -150,7 +149,7 @@ std::optional<int> count_determined(const HXL3_g_node& point, std::span<HXL3_d_n
 
 }  // namespace
 
-// The joint of a rigid set tells it, or the few equations of a lone geometry.
+// From the joint of a rigid set, or from the few equations of a single geometry.
 int HXL3_freedoms_left(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
                        double least_pivot) {
   const int all = body.geometry->n_dof() + body.radius_free();

@@ -6,7 +6,7 @@
 #include "numeric/subdiagram.h"
 #include "place/place_body.h"
 
-// The subdiagram of one body, while all others stay where they are.
+// The subdiagram of one body, while all other bodies stay.
 class HXL3_local_subdiagram {
  public:
   // Pivots, as shares of their diagonal entries. Before a body is in place, dependent directions seem to
@@ -21,15 +21,16 @@ class HXL3_local_subdiagram {
   HXL3_local_subdiagram(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints,
                         double size);
 
-  // Takes the body to the only solution near by; or, if it may be loose, no farther than it has to go.
+  // Moves the body to the only solution near by, or a loose body to the nearest one.
   HXL3_placed place();
   HXL3_placed place_loose();
-  // To a solution that may be far.
+  // Moves the body to a solution that may be distant.
   bool descend();
 
-  // The degrees of freedom that the constraints leave it where it is: mostly as many as at the solution.
+  // The degrees of freedom that the constraints leave it in its present place. These are mostly as many as at
+  // the solution.
   int freedoms_left(double least_pivot = in_place);
-  // Whether the constraints determine a radius that nothing asks for.
+  // Whether the constraints on the place determine a free radius.
   bool has_to_grow();
 
  private:
@@ -41,7 +42,7 @@ class HXL3_local_subdiagram {
   std::array<HXL3_unknown_kind, most_unknowns> kinds_{};
 };
 
-// The degrees of freedom that constraints leave a body while all others stay. Its radius is one, if it can
-// change.
+// The degrees of freedom that constraints leave a body while all other bodies stay. A free radius counts as
+// one.
 int HXL3_freedoms_left(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, double size,
                        double least_pivot = HXL3_local_subdiagram::in_place);

@@ -20,7 +20,7 @@ namespace {
 using tie = HXL3_feature_relation;
 using line_places = std::vector<HXL3_offset_network::position>;
 
-// A body of which more and more directions are known. It turns about its origin.
+// A body whose place becomes known along one direction after the other. It rotates about its origin.
 class moved_body {
  public:
   void start_from(const HXL3_vec_3d& origin) { origin_ = origin; }
@@ -32,7 +32,8 @@ class moved_body {
   HXL3_dir_3d now(const HXL3_dir_3d& drawn) const { return HXL3_rotate_direction(turn_, drawn); }
   HXL3_vec_3d place_of(const HXL3_vec_3d& drawn) const { return origin_ + shift_ + turn_ * drawn; }
 
-  // Turns a direction of the body to this one, and shifts it along that. Directions that are known stay.
+  // Rotates a direction of the body to another one, and translates the body along that. Known directions
+  // stay.
   void align(const HXL3_dir_3d& drawn, const HXL3_dir_3d& to, double further) {
     const auto beside = [this](const HXL3_dir_3d& each) {
       return unit(each - dot(each, known_.front()) * known_.front());
@@ -58,7 +59,7 @@ class moved_body {
   std::vector<HXL3_dir_3d> known_;  // an orthonormal basis of the directions along which its place is known
 };
 
-// In the order in which ties number them. Known geometry is the first, and stays.
+// As numbered by the ties. Body 0 is all known geometry, which doesn't move.
 std::vector<moved_body> bodies_at(const std::vector<tie>& ties, std::size_t count) {
   std::vector<moved_body> bodies(count);
   for (const tie& each : ties)
@@ -67,7 +68,8 @@ std::vector<moved_body> bodies_at(const std::vector<tie>& ties, std::size_t coun
   return bodies;
 }
 
-// With the origins of all bodies in their middles: what moves an origin least may still move the body far.
+// With the origin of each body in its middle. The shortest motion of an origin elsewhere may be a long one of
+// the body.
 std::vector<tie> with_origins_in_middles(std::vector<tie> ties, const HXL3_linked_bodies& linked) {
   std::vector<HXL3_vec_3d> middles;
   for (const HXL3_g_node* body : linked.bodies) middles.push_back(body->centroid());
@@ -81,7 +83,7 @@ std::vector<tie> with_origins_in_middles(std::vector<tie> ties, const HXL3_linke
   return ties;
 }
 
-// Of free bodies only the motion against each other counts: one of them may stay.
+// The total motion of free bodies relative to one of them, whichever makes it least.
 double relative_motion(const std::vector<HXL3_transform_3d>& motions, const HXL3_linked_bodies& linked) {
   const double size = linked.size();
   double least = std::numeric_limits<double>::infinity();
@@ -110,6 +112,8 @@ class directions_search {
         directions_, [this](const auto& each) { return HXL3_offset_network(ties_, each).is_feasible(); });
   }
   bool run(std::vector<moved_body>& bodies) {
+    // A row of blocks with some reversed ones needs one exception. From 1 to 40, random models have the same
+    // solutions.
     constexpr int most_exceptions = 4;
     // Choices that are undone: a few in any case, and more where there are few ties, so that each takes
     // little time.
@@ -173,7 +177,7 @@ class directions_search {
     }
     return true;
   }
-  // Undoes the last choice. False when there is none, or it has taken too long.
+  // Undoes the last choice. Returns false if there is none, or after too many tries.
   bool backtrack(const std::vector<choice>& choices, std::vector<moved_body>& bodies) {
     if (choices.empty()) return false;
     for (std::size_t i = 0; i < choices.back().bodies_before.size(); ++i)
@@ -181,8 +185,8 @@ class directions_search {
     return --tries_left_ > 0;
   }
 
-  // A distance between points or axes has a component along each direction. The earlier directions bound what
-  // is left for this one. False when that is nothing.
+  // A distance between points or axes has a component along each direction. Those along earlier directions
+  // bound the component along this one. Returns false if none is possible.
   bool find_rest(std::vector<tie>& left, const std::vector<moved_body>& bodies,
                  const HXL3_parallel_class& shared) const {
     for (std::size_t i = 0; i < ties_.size(); ++i) {
@@ -198,7 +202,7 @@ class directions_search {
     }
     return true;
   }
-  // A range, since places are rounded.
+  // As a range, since places are rounded.
   static std::pair<double, double> apart_along(const HXL3_parallel_class& shared, const tie& of,
                                                const std::vector<moved_body>& bodies) {
     const auto at = [&](const tie::end& end) { return bodies[end.body].place_of(end.at); };

@@ -20,9 +20,9 @@
 
 namespace {
 
-// By which turns are compared with shifts: the size of the geometry that is constrained, however large the
-// model is. If that is a single point, its distance to the other ends counts, but for planes: these have
-// their point anywhere.
+// The length that compares rotations with translations: the size of the constrained geometry of the body,
+// however large the model is. For a single point, it is the distance to the known geometry, except planes,
+// whose point may lie anywhere.
 double lever_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
   HXL3_bounding_box own, near, all;
   for (const HXL3_d_node* d : constraints)
@@ -38,13 +38,13 @@ double lever_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
   return HXL3_characteristic_length(is_wide(own) ? own : is_wide(near) ? near : all);
 }
 
-// By Newton's method, where there is no closed form.
+// Solves the equations by Newton's method, if there is no closed form.
 HXL3_placed iterate(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   const auto place = [&] {
     HXL3_local_subdiagram alone(body, constraints, lever_of(body, constraints));
     return may_be_loose ? alone.place_loose() : alone.place();
   };
-  // Axes that only come side by side determine less there than they seem to: that is counted again.
+  // Constraints determine fewer freedoms once axes are parallel. So these are counted again at the solution.
   const bool is_counted_again = !may_be_loose && std::ranges::any_of(constraints, [](const HXL3_d_node* d) {
     return HXL3_comes_side_by_side(*d);
   });
@@ -52,7 +52,7 @@ HXL3_placed iterate(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints
   if (found == HXL3_placed::there && is_counted_again) found = place();
   if (found != HXL3_placed::there) return found;
   if (HXL3_set_g_node* const set = body.as_set_g_node()) set->rebase_free_members();
-  // Equations don't tell all sides and senses.
+  // A solution of the equations may lie on a wrong side.
   for (HXL3_d_node* d : constraints) {
     if (!d->is_satisfied()) return HXL3_placed::lost;
     d->mark_satisfied();
@@ -61,7 +61,7 @@ HXL3_placed iterate(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints
   return HXL3_placed::there;
 }
 
-// On the sides on which everything is.
+// On the present sides.
 HXL3_placed place_on_sides(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   const auto is_too_large = [](HXL3_d_node* d) { return !HXL3_find_too_large(*d, {}).empty(); };
   if (std::ranges::any_of(constraints, is_too_large)) return HXL3_placed::lost;
@@ -69,7 +69,8 @@ HXL3_placed place_on_sides(HXL3_g_node& body, std::span<HXL3_d_node* const> cons
   const std::optional<HXL3_placed> found = HXL3_place_in_closed_form(body, constraints, may_be_loose);
   if (found == HXL3_placed::there) HXL3_assume_open_sides(constraints);  // a face may have turned over
   if (found && found != HXL3_placed::stuck) return *found;
-  // A joint search takes closed forms from several starts, which Newton's method doesn't improve.
+  // A joint search will try closed forms from several starts. Newton's method finds no more solutions than
+  // these.
   if (found && HXL3_has_closed_form_starts(body, constraints)) return HXL3_placed::lost;
   return iterate(body, constraints, may_be_loose);
 }
@@ -91,7 +92,7 @@ void HXL3_flip_back(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints
   flipped.keep(alone.hold());
 }
 
-// A body that had to turn, or has no solution, may have been drawn on the wrong side of a plane.
+// A body that had to rotate, or has no solution, may have been drawn on the wrong side of a plane.
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   const HXL3_geometry_change before = body.geometry->current_change();
   const HXL3_placed found = place_on_sides(body, constraints, may_be_loose);

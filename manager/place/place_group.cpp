@@ -54,7 +54,7 @@ class group_solver {
     const bool can_turn = std::ranges::count(system_.unknown_kinds(), HXL3_unknown_kind::rotation) > 0;
     if (can_turn && aim_ != aim::close_solution && linked_.bodies.size() > HXL3_many)
       return HXL3_placed::lost;  // each step is expensive
-    // What has no solution here may still be placed body by body, which takes less time than a long descent.
+    // Without a solution, the bodies are placed one by one, which takes less time than a long descent.
     is_brief_ = can_turn && aim_ == aim::only_solution && linked_.bodies.size() > HXL3_few;
 
     HXL3_normal_equations normal(system_);
@@ -66,8 +66,9 @@ class group_solver {
   }
 
  private:
-  // Bodies rather shift than turn, and grow last. But what has only one solution would get there later for
-  // that. Two bodies take few steps anyway, and may miss the solution near by where others can join them.
+  // Bodies rather translate than rotate, and their radii change last. These weights slow down the descent to
+  // an only solution, so rotations don't weigh more there. Two bodies take few steps anyway, and keep them:
+  // else they may miss the solution near by, where other bodies can join them.
   void add_body(HXL3_g_node& body) {
     const bool turns_readily = aim_ == aim::only_solution && linked_.bodies.size() > 2;
     const bool has_given_radius = !HXL3_may_have_any_radius(body);
@@ -108,7 +109,7 @@ HXL3_placed solve(const HXL3_linked_bodies& linked, double size, aim of) {
   return group_solver(linked, size, of).solve();
 }
 
-// Where the bodies have gone.
+// After a solution: whether all is satisfied.
 bool do_all_hold(const HXL3_linked_bodies& linked) {
   const auto is_satisfied = [](const HXL3_d_node* d) { return !HXL3_asks_for_more(*d) || d->is_satisfied(); };
   const auto is_possible = [](const HXL3_variable_g_node* variable) {
@@ -124,7 +125,7 @@ bool do_all_hold(const HXL3_linked_bodies& linked) {
   return true;
 }
 
-// What is loose, such as parts along their pins, may have gone anywhere.
+// A loose body, such as a part on a pin, may have moved much farther than it has to.
 void slide_back(const HXL3_linked_bodies& linked, double size) {
   const double gone = linked.greatest_motion(size);
   if (gone <= size) return;
@@ -147,7 +148,7 @@ HXL3_placed place(const HXL3_linked_bodies& linked, double size, aim of) {
   return HXL3_placed::lost;
 }
 
-// While the others stay. Its joint tells that before anything is solved.
+// While all other bodies stay. The joint of the body tells it without solving equations.
 bool is_loose(const HXL3_g_node* body, const HXL3_linked_bodies& linked, double size) {
   std::vector<HXL3_d_node*> own;
   std::ranges::copy_if(linked.constraints, std::back_inserter(own), [body](HXL3_d_node* d) {
@@ -182,8 +183,9 @@ bool HXL3_place_many(const HXL3_linked_bodies& linked) {
 }
 
 bool HXL3_settle_group(const HXL3_linked_bodies& linked) {
-  constexpr std::ptrdiff_t few_of = 20;  // a twentieth
+  // If more than one of so many constraints is unsatisfied, the solution is seldom near by.
+  constexpr std::ptrdiff_t least_share = 20;
   const auto unmet =
       std::ranges::count_if(linked.constraints, [](const HXL3_d_node* d) { return !d->is_satisfied(); });
-  return unmet <= std::ssize(linked.constraints) / few_of && HXL3_place_many(linked);
+  return unmet <= std::ssize(linked.constraints) / least_share && HXL3_place_many(linked);
 }

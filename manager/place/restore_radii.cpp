@@ -8,6 +8,7 @@
 #include "numeric/levenberg_marquardt.h"
 
 bool HXL3_restore_radii(HXL3_subdiagram& system, HXL3_normal_equations& normal) {
+  // Smaller radii are mostly those of a descent towards 0, which ends before it arrives.
   const double vanishing = 1e3 * HXL3_linear_resolution();
   HXL3_subdiagram_state found;
   system.save(found);

@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int known = 0;  // all known geometry, which stays; bodies have the numbers behind that
+constexpr int known = 0;  // the number of all known geometry. Those of bodies begin at 1
 
 class shift_equations {
  public:
@@ -42,7 +42,7 @@ class shift_equations {
     HXL3_dir_3d along;
     std::vector<difference> differences;
   };
-  // The directions in which its shift is determined, orthonormalised.
+  // The translation of a body, and an orthonormal basis of the directions in which it is determined.
   struct shifted {
     HXL3_vec_3d shift;
     HXL3_dir_3d known[3];
@@ -106,7 +106,8 @@ class shift_equations {
     }
   }
 
-  // Without changing it in the earlier directions. Contradictions are seen in the end.
+  // The translation stays as it is along earlier directions. Contradictions are found by the check at the
+  // end.
   static void shift_along(shifted& body, const HXL3_dir_3d& along, double by) {
     if (body.count == 3) return;
     HXL3_vec_3d across = along;

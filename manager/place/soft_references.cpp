@@ -25,7 +25,7 @@ class return_of_group {
     });
   }
 
-  // Until the group can't move any more.
+  // Returns one reference after the other, until these determine the place of the group.
   void run(std::span<HXL3_g_node* const> references) {
     for (HXL3_g_node* body : references) {
       return_to_start(*body);
@@ -48,7 +48,7 @@ class return_of_group {
         marks.push_back(centre + size_ * along);
     return marks;
   }
-  // Whether three of them aren't in line: then the group is determined.
+  // Three points that aren't collinear determine the place of the group.
   bool is_determined() const {
     HXL3_vec_3d along;
     for (const HXL3_vec_3d& mark : placed_marks_) {
@@ -95,7 +95,7 @@ class return_of_group {
   const HXL3_linked_bodies& group_;
   const double size_;
   std::vector<HXL3_d_node*> to_known_;     // to known geometry
-  std::vector<HXL3_vec_3d> placed_marks_;  // of references that have their places
+  std::vector<HXL3_vec_3d> placed_marks_;  // of references that have returned
 };
 
 }  // namespace

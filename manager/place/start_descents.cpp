@@ -23,7 +23,7 @@ bool descend_perturbed(HXL3_joint_solver& solver) {
   });
 }
 
-void descend_by_directions(HXL3_joint_solver& solver) {
+void solve_directions_alone(HXL3_joint_solver& solver) {
   const std::vector<HXL3_d_node*> with_sides = solver.constraints_with_sides();
   solver.options.open_sides.insert(with_sides.begin(), with_sides.end());
   solver.descend();
@@ -44,10 +44,10 @@ bool HXL3_descend_from_start(HXL3_joint_solver& solver) {
   solver.go_to_start();
   if (solver.solve()) return true;
   const bool is_close = solver.is_nearly_solved() && !solver.are_many();
-  // Leaning axes first: from aside, they may lead to a solution far off, where they cross.
+  // Nearly parallel axes first: a perturbed descent may lead to a distant solution, where they cross.
   if (is_close && (descend_with_leaning_parallel(solver) || descend_perturbed(solver))) return true;
   if (!HXL3_have_sides(solver.linked.constraints)) return false;
-  descend_by_directions(solver);
+  solve_directions_alone(solver);
   solver.read_sides();
   return solver.solve() || (!is_close && descend_with_leaning_parallel(solver));
 }

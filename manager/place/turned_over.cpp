@@ -23,7 +23,7 @@ bool has_moved_within_set(const HXL3_d_node& d) {
 
 // On any side, unless the application has chosen one.
 bool holds_as_drawn(const HXL3_d_node& d) {
-  if (d.was_satisfied && has_moved_within_set(d)) return true;  // it did before an end moved within its set
+  if (d.was_satisfied && has_moved_within_set(d)) return true;  // before that motion
   const HXL3_as_drawn view;
   double target = 0.0, drawn = 0.0;
   if (!d.is_dimension(HXL3_DISTANCE) || d.dimension_data()->alignment() || d.half_space_code() != 0)
@@ -32,7 +32,7 @@ bool holds_as_drawn(const HXL3_d_node& d) {
          HXL3_distance_between(*d.g_node_1()->geometry, *d.g_node_2()->geometry, drawn) &&
          HXL3_equal_lengths(drawn, target);
 }
-// At least with an earlier value.
+// With the present value, or with an earlier one.
 bool has_ever_held(const HXL3_d_node& d) { return d.was_satisfied || holds_as_drawn(d); }
 
 // Of both ends of a constraint, as signs: the sense of their directions, if these are parallel, and the side
@@ -106,8 +106,8 @@ allowed_flips find_allowed_flips(std::span<HXL3_d_node* const> constraints) {
   return found;
 }
 
-// What is expensive to find out, mostly with curves and surfaces, is found when the first flip asks for it:
-// which flips are allowed, and once for each two bodies whether they are joined rigidly.
+// Which flips are allowed, and which pairs of bodies are joined rigidly, takes long to find on curves and
+// surfaces. So it is only found for the first flip, and once for each pair.
 class flip_rules {
  public:
   explicit flip_rules(std::span<HXL3_d_node* const> constraints, bool may_flip_loose = true)

@@ -7,9 +7,10 @@
 
 class HXL3_d_node;
 
-// A mate may turn a part over, or lead it to the other side of a plane, but a changed value may not: one that
-// fits only there is wrong. Answers whether the constraints hold only by such a flip. For the value of a new
-// constraint, bodies may flip that weren't rigidly joined as drawn, unless these have to stay as well.
+// A new constraint without a value may turn a part over, or move it through a plane. A changed value may not:
+// if it has a solution only there, it is wrong. Returns whether the constraints are only satisfied by such a
+// flip. For the value of a new constraint, loose bodies may flip, which weren't rigidly joined as drawn,
+// unless `may_flip_loose` is false.
 bool HXL3_have_turned_over_for_value(std::span<HXL3_d_node* const> constraints, bool may_flip_loose = true);
 
 // The feature relations of the constraints, with the senses and sides that mustn't flip for a value.
