@@ -3,9 +3,10 @@
 #
 #   gdb -batch -x tests/why.gdb --args build/test/examples/room
 #
-# Geometry has the number in which the program has added it. A later placement may undo an earlier one.
+# Geometry is numbered in the order in which the program has created it. A later placement may undo an earlier one.
 set breakpoint pending on
 set pagination off
+start
 python
 import math
 import re
@@ -13,11 +14,11 @@ import re
 STAGES = ["HXL3_evaluation::run", "HXL3_evaluation::find_changes", "HXL3_place_changed", "HXL3_evaluation::place_all",
           "HXL3_join_new_parts", "HXL3_place_by_new_plan", "HXL3_place_determined_bodies",
           "HXL3_place_underdetermined_bodies", "HXL3_place_bodies_with_variables", "HXL3_place_simultaneously",
-          "HXL3_make_motion_sparse", "HXL3_contradictions::search", "HXL3_contradictions::find_reasons", "HXL3_evaluation::judge",
-          "HXL3_evaluation::report", "HXL3_drag_session::take_step"]
+          "HXL3_make_motion_sparse", "HXL3_contradictions::search", "HXL3_contradictions::find_reasons",
+          "HXL3_evaluation::judge", "HXL3_evaluation::report", "HXL3_drag_session::take_step"]
 PLACING = ["HXL3_place_body", "HXL3_place_as_one", "HXL3_place_group", "HXL3_settle_group", "HXL3_correct_nearby",
            "HXL3_shift_across", "HXL3_search_joint_place"]
-RESULTS = {"HXL3_placed::there": "placed", "HXL3_placed::loose": "underdetermined",
+RESULTS = {"HXL3_placed::there": "placed", "HXL3_placed::loose": "can still move, not placed yet",
            "HXL3_placed::lost": "no solution", "HXL3_placed::stuck": "local minimum",
            "true": "placed", "false": "no solution"}
 pending = None  # the placement that is going on
@@ -48,15 +49,21 @@ def name_of(constraint):
     if each.dynamic_type.name != "HXL3_d_node":
         return str(each.dynamic_type)
     d = each.cast(each.dynamic_type)
-    ends = [d["ends_"]["_M_elems"][i]["number"] for i in range(2)]
+    ends = [d["ends_"]["_M_elems"][i] for i in range(2)]
     kind = str(d["type_"].cast(gdb.lookup_type("HXL3_d_type"))).removeprefix("HXL3_")
-    return f"{kind} {ends[0]}-{ends[1]}"
+    text = f"{kind} {ends[0]['number']}-{ends[1]['number']}"
+    bodies = [end["containing_set"] or end for end in ends]
+    return text if bodies == ends else text + f" (bodies {bodies[0]['number']} and {bodies[1]['number']})"
+
+
+def function_of(frame):
+    return re.sub(r"<.*|\(.*", "", frame.name())
 
 
 def callers():  # only stages and placements; a function and its overload count as one
     frame, last = gdb.selected_frame().older(), None
     while frame and frame.name():
-        name = re.sub(r"<.*|\(.*", "", frame.name())
+        name = function_of(frame)
         if name != last and (name in STAGES or name in PLACING):
             yield name
             last = name
@@ -73,10 +80,15 @@ def show(text, depth, is_open=False):
 
 # --- Rotations ---
 
-def rotation_of(body):
+UNROTATED = [1, 0, 0, 0, 1, 0, 0, 0, 1]
+
+
+def rotation_of(body):  # since the evaluation has begun
     to_geometry = gdb.lookup_type("HXL3_geometry").pointer().pointer()  # through the std::unique_ptr
-    geometry = body["geometry"].address.cast(to_geometry).dereference().dereference()
-    rows = geometry["change_"]["first_copy_"]["motion"]["rotation"]["row"]
+    change = body["geometry"].address.cast(to_geometry).dereference().dereference()["change_"]
+    if not change["is_changed_"]["_M_elems"][1]:
+        return UNROTATED
+    rows = change["first_copy_"]["motion"]["rotation"]["row"]
     return [float(rows[i][axis]) for i in range(3) for axis in "xyz"]
 
 
@@ -170,6 +182,23 @@ class Placing(gdb.Breakpoint):
         return False
 
 
+class Report(gdb.Breakpoint):  # of the place of a node
+    def stop(self):
+        names, node = list(callers()), argument("this")
+        rotation = "" if node["containing_set"] else rotated({node: UNROTATED})
+        if rotation and names == ["HXL3_evaluation::report"]:  # the hand rotates bodies all the time
+            show(rotation.removeprefix(", "), len(names))
+        return False
+
+
+class DragStep(gdb.Breakpoint):  # its end
+    def stop(self):
+        gap = float(argument("gap"))
+        if gap > 1e-6 and function_of(gdb.selected_frame().older()) == "HXL3_drag_session::take_step":
+            show(f"{gap:.3g} away from the hand", len(list(callers())))
+        return False
+
+
 class Strategy(gdb.Breakpoint):
     def stop(self):
         global strategy
@@ -199,10 +228,12 @@ class Conflict(gdb.Breakpoint):
 
 
 for each in STAGES:
-    Stage(each)
+    Stage(each, internal=True)
 for each in PLACING:
-    Placing(each)
-Strategy("HXL3_note_strategy")
-Conflict("HXL3_contradictions::resolve")
+    Placing(each, internal=True)
+Report("HXL3_g_node::output_to_application", internal=True)
+DragStep("HXL3_drag_trail::end_step", internal=True)
+Strategy("HXL3_note_strategy", internal=True)
+Conflict("HXL3_contradictions::resolve", internal=True)
 end
-run
+continue
