@@ -131,7 +131,7 @@ void HXL3_erase_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
 void HXL3_evaluate(HXL3_dimension_system* system, HXL3_evaluate_mode mode);
 void HXL3_evaluate(HXL3_dimension_system* system, int n, HXL3_g_node* const* list, HXL3_evaluate_mode mode);
 // Evaluates a model in which only values have changed. The results don't depend on `full`: all statuses are
-// up to date in either case. Returns HXL3_INCREMENTAL if the construction sequence of the last evaluation was
+// up to date in either case. Returns HXL3_INCREMENTAL if the construction plan of the last evaluation was
 // used again. Returns HXL3_FULL if it had to be determined anew, or if a drag or HXL3_move_and_evaluate came
 // in between.
 HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, bool full, HXL3_evaluate_mode mode);

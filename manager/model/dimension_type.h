@@ -26,7 +26,7 @@ struct HXL3_dimension_type {
   bool has_value = false;      // given by the application
   bool is_logical = false;     // a geometric constraint without a value
   int direction_freedoms = 0;  // rotational freedoms that it removes
-  // the construction sequence follows it from known geometry (order/construction_plan.h)
+  // an edge of the graph from which the construction plan is made (decompose/body_graph.h)
   bool goes_outward = false;
   // The residual, as a length. Distances and angles have their own functions.
   double (*error)(const HXL3_geometry&, const HXL3_geometry&, double target) = nullptr;
