@@ -45,12 +45,15 @@ def items(sequence):  # of a vector or a span
 
 
 def name_of(constraint):
-    each = constraint.dereference()
-    if each.dynamic_type.name != "HXL3_d_node":
-        return str(each.dynamic_type)
-    d = each.cast(each.dynamic_type)
-    ends = [d["ends_"]["_M_elems"][i] for i in range(2)]
-    kind = str(d["type_"].cast(gdb.lookup_type("HXL3_d_type"))).removeprefix("HXL3_")
+    v = constraint.dereference()
+    v = v.cast(v.dynamic_type)
+    if v.type.name == "HXL3_r_node":
+        g_node = gdb.lookup_type("HXL3_g_node").pointer()
+        return f"RADIUS {v['radius_link_']['list_']['owner_'].cast(g_node)['number']}"
+    if v.type.name == "HXL3_e_node":
+        return f"EQUATION {v['number']}"
+    ends = [v["ends_"]["_M_elems"][i] for i in range(2)]
+    kind = str(v["type_"].cast(gdb.lookup_type("HXL3_d_type"))).removeprefix("HXL3_")
     text = f"{kind} {ends[0]['number']}-{ends[1]['number']}"
     bodies = [end["containing_set"] or end for end in ends]
     return text if bodies == ends else text + f" (bodies {bodies[0]['number']} and {bodies[1]['number']})"
