@@ -48,13 +48,13 @@ HXL3_solve_type HXL3_evaluation::re_evaluate(HXL3_g_node_span listed, HXL3_evalu
   const bool was_dragged_or_moved = system_.state == HXL3_driver_state::dragged ||
                                     system_.state == HXL3_driver_state::drag_undone || system_.was_moved;
   system_.drag.end();
-  if (rests_without_geometry()) return HXL3_FULL;
+  if (has_nothing_to_place()) return HXL3_FULL;
   const HXL3_evaluated found = run({mode, listed, true});
   report(found);
   return found.has_new_plan || was_dragged_or_moved ? HXL3_FULL : HXL3_INCREMENTAL;
 }
 
-bool HXL3_evaluation::rests_without_geometry() const {
+bool HXL3_evaluation::has_nothing_to_place() const {
   return system_.is_computed() && node_lists_.unknown_g_nodes.is_empty() &&
          node_lists_.resolved_g_nodes.is_empty();
 }

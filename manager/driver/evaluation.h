@@ -66,7 +66,7 @@ class HXL3_evaluation : HXL3_driver_part {
   void judge(HXL3_evaluated& found);
   bool judge_part(HXL3_evaluated& found);
   bool judge_around(const HXL3_linked_bodies& concerned, HXL3_evaluated& found);
-  bool rests_without_geometry() const;  // evaluated, and there is nothing to place
+  bool has_nothing_to_place() const;  // evaluated before, and without geometry
   void clear_graph();
   void initialise(auto&& geometry, auto&& constraints, auto&& radii, auto&& equations);
   void free_determined_sets();

@@ -44,7 +44,7 @@ HXL3_driver_state after_undo(HXL3_driver_state state) {
 // After an undo, the statuses of the last evaluation count again until the next one has found its own.
 // Without any geometry there is nothing to evaluate, and the model stays undone.
 bool HXL3_evaluation::begin_step() {
-  if (!present_step_.was_undone() || rests_without_geometry()) {
+  if (!present_step_.was_undone() || has_nothing_to_place()) {
     present_step_.open();
     return false;
   }
