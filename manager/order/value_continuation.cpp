@@ -25,7 +25,9 @@ HXL3_value_continuation::HXL3_value_continuation(const HXL3_changes& changes) {
 }
 
 double HXL3_value_continuation::share_after(double share) const {
-  constexpr double first = 0.02, growth = 3.0, most = 0.35;  // of logarithms
+  // Of logarithms. Chosen for random trusses in which a bar gets up to three times as long or short: longer
+  // increments turn more triangles over, and shorter ones take more time.
+  constexpr double first = 0.02, growth = 3.0, most = 0.15;
   const double all = std::log(greatest_ratio_), gone = std::abs(std::log1p(share * (greatest_ratio_ - 1.0)));
   const double next = gone == 0.0 ? first : std::min(growth * gone, gone + most);
   return next < std::abs(all) ? std::expm1(std::copysign(next, all)) / (greatest_ratio_ - 1.0) : 1.0;

@@ -1,0 +1,52 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+#include <vector>
+
+#include "application/application.h"
+
+namespace {
+
+// A strip of triangles on a table.
+struct truss {
+  application app;
+  std::vector<application::geometry*> nodes;
+  std::vector<application::dimension*> bars;
+
+  truss(int count, auto random_part) {
+    application::geometry* table = app.fixed(app.plane({}, {0, 0, 1}));
+    for (int i = 0; i < count; ++i) {
+      nodes.push_back(app.point({0.5 * i + random_part(0.3), 0.9 * (i % 2) + random_part(0.3), 0}));
+      app.coincident(nodes[i], table);
+      for (int k = std::max(0, i - 2); k < i; ++k)
+        bars.push_back(app.distance(nodes[i], nodes[k], length(nodes[i]->at - nodes[k]->at)));
+    }
+  }
+  std::vector<bool> orientations() const {
+    std::vector<bool> found;
+    for (std::size_t i = 2; i < nodes.size(); ++i)
+      found.push_back(cross(nodes[i - 1]->at - nodes[i]->at, nodes[i - 2]->at - nodes[i]->at).z > 0);
+    return found;
+  }
+};
+
+TEST(value_continuation, turns_no_triangle_over) {
+  std::mt19937 random(1);
+  const auto random_part = [&random](double of) { return std::uniform_real_distribution(0.0, of)(random); };
+  int solved = 0;
+  for (int i = 0; i < 400; ++i) {
+    truss drawn(4 + i % 12, random_part);
+    drawn.app.evaluate();
+    const std::vector<bool> before = drawn.orientations();
+    drawn.bars[random() % drawn.bars.size()]->value *= std::exp(random_part(2.4) - 1.2);
+    drawn.app.re_evaluate();
+    if (!drawn.app.satisfied()) continue;  // the bars of a triangle may be too short to meet
+    ++solved;
+    EXPECT_EQ(drawn.orientations(), before) << i;
+  }
+  EXPECT_GT(solved, 200);
+}
+
+}  // namespace
