@@ -39,7 +39,7 @@ class super_set_solver {
     if (!is_any_solved) return false;
     for (const auto& [body, place] : solutions_) body->geometry->set_change(place);
     HXL3_let_members_follow(linked_.bodies);
-    return solve_between() && (linked_.hold() || HXL3_settle_group(linked_));
+    return solve_between() && (linked_.hold() || HXL3_place_many(linked_));
   }
 
  private:
@@ -47,12 +47,12 @@ class super_set_solver {
 
   // --- Within a super set ---
 
-  // From where its bodies were, and then rigidly back to there. Without a solution, they are placed one by
-  // one between the others.
+  // The solution is moved rigidly to where the bodies were, as near as possible. Without a solution, the
+  // bodies are unknowns of their own in solve_between.
   bool solve_alone(const HXL3_super_set& super_set, int number) {
     const HXL3_linked_bodies own{super_set.bodies, super_set.constraints};
     if (!own.hold()) {
-      const HXL3_trial alone(own);  // the solution counts once there is one for all
+      const HXL3_trial alone(own);  // solutions are applied once all super sets have been tried
       std::vector<HXL3_point_pair> places;
       for (HXL3_g_node* body : own.bodies) places.push_back({{}, body->centroid()});
       if (!place_one_by_one(super_set, places)) {
@@ -72,8 +72,8 @@ class super_set_solver {
       if (!super_set.are_shared[i]) super_set_of_[super_set.bodies[i]] = number;
     return true;
   }
-  // Each body starts from where the bodies that place it have moved on average: so it stays on its side of
-  // them.
+  // Each body first moves by the average displacement of the bodies that place it, so that it stays on its
+  // side of them.
   bool place_one_by_one(const HXL3_super_set& super_set, const std::vector<HXL3_point_pair>& before) const {
     std::pmr::monotonic_buffer_resource memory;
     std::pmr::unordered_map<const HXL3_g_node*, HXL3_vec_3d> displacements(super_set.bodies.size(), &memory);
@@ -113,8 +113,8 @@ class super_set_solver {
     return true;
   }
 
-  // A super set lies on a known plane where three of its points do, the further apart the better. Further
-  // points are redundant.
+  // A super set lies on a known plane if three of its points do. More points are redundant. Points far apart
+  // determine the rotation best.
   std::vector<HXL3_d_node*> constraints_between() const {
     struct point_on_plane {
       HXL3_d_node* constraint;
@@ -148,7 +148,7 @@ class super_set_solver {
     return found;
   }
 
-  // The unknowns are the motions of the super sets, and of the bodies in none.
+  // The unknowns are the motions of the super sets, and of bodies that are in none.
   bool solve_between() const {
     const HXL3_linked_bodies between{{}, constraints_between()};
     HXL3_subdiagram system(between.size());

@@ -181,11 +181,3 @@ HXL3_placed HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool
 bool HXL3_place_many(const HXL3_linked_bodies& linked) {
   return place(linked, linked.size(), aim::close_solution) == HXL3_placed::there;
 }
-
-bool HXL3_settle_group(const HXL3_linked_bodies& linked) {
-  // If more than one of so many constraints is unsatisfied, the solution is seldom near by.
-  constexpr std::ptrdiff_t least_share = 20;
-  const auto unmet =
-      std::ranges::count_if(linked.constraints, [](const HXL3_d_node* d) { return !d->is_satisfied(); });
-  return unmet <= std::ssize(linked.constraints) / least_share && HXL3_place_many(linked);
-}

@@ -10,5 +10,3 @@ HXL3_placed HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool
 
 // The same for any number of bodies, of which most are almost in place.
 bool HXL3_place_many(const HXL3_linked_bodies& linked);
-// The same, if few constraints are unsatisfied. Else it returns false.
-bool HXL3_settle_group(const HXL3_linked_bodies& linked);
