@@ -18,8 +18,9 @@
 namespace {
 
 constexpr int none = HXL3_body_graph::none;
-// Of a gradient, squared. A smaller independent part is an error of directions that aren't in place yet.
-// With a tenth, a large plate and one of its small pins aren't joined.
+// Gradients have length 1. One is independent of others if its part orthogonal to them has a greater square
+// than this, 7 % in length: a smaller part comes from directions that are still a little off. With 0.1, a
+// large plate and one of its small pins aren't joined.
 constexpr double least_share = 5e-3;
 
 double product(const HXL3_gradient& a, const HXL3_gradient& b) {
@@ -33,7 +34,7 @@ void divide(HXL3_linearised_bodies::equation& e, double length) {
     for (double& each : *gradient) each /= length;
 }
 
-// Where directions are clearly off, redundant equations seem to be independent.
+// As long as directions are clearly off, redundant equations seem to be independent.
 void turn_into_place(HXL3_subdiagram& system) {
   const auto is_off = [&](const HXL3_subdiagram::equation& each) {
     return each.is_angle && std::abs(each.residual) > HXL3_noticeable * system.length_per_radian();
@@ -43,8 +44,8 @@ void turn_into_place(HXL3_subdiagram& system) {
   HXL3_align_directions(system, normal, HXL3_noticeable);
 }
 
-// By which the unknowns are scaled, so that a rotation counts as much as the translation that it causes:
-// small bodies have short levers. But directions say as much to a large body as to a small one.
+// Scales of the unknowns. A rotation counts as much as the translation that it causes, since small bodies
+// have short levers. Angles count the same for large and small bodies, so they set no lever.
 std::vector<double> find_units(const HXL3_subdiagram& system, const std::vector<int>& vertex_at, int count) {
   const auto is_rotation = [&](int unknown) {
     return vertex_at[unknown] != none && system.unknown_kinds()[unknown] == HXL3_unknown_kind::rotation;
@@ -111,8 +112,8 @@ void HXL3_linearised_bodies::for_each_constraint(auto visit) const {
 
 // --- The equations ---
 
-// For points alone, at distances from each other and on planes: their places tell the gradients. False for
-// other models.
+// A fast path for models of points at distances from each other and on planes: the places tell the gradients.
+// False for other models.
 bool HXL3_linearised_bodies::read_points() {
   const auto is_point = [this](int i) { return graph_.bodies[i]->type == HXL3_g_node_type::point; };
   if (!std::ranges::all_of(bodies_, is_point)) return false;
@@ -153,7 +154,7 @@ void HXL3_linearised_bodies::read_equations(double size) {
   for (const HXL3_subdiagram::equation& each : system.equations()) read_equation(each, vertex_at, units);
 }
 
-// Equations that depend on more than two bodies, or hardly on any, don't count.
+// Equations of more than two bodies are ignored, and also those that hardly depend on any.
 void HXL3_linearised_bodies::read_equation(const HXL3_subdiagram::equation& read,
                                            const std::vector<int>& vertex_at,
                                            const std::vector<double>& units) {
@@ -174,7 +175,7 @@ void HXL3_linearised_bodies::read_equation(const HXL3_subdiagram::equation& read
   add_equation(ends, next);
 }
 
-// The second end is none where that is placed.
+// The second end is none if it is placed.
 void HXL3_linearised_bodies::add_equation(std::array<int, 2> ends, equation next) {
   if (ends[1] == none) {
     vertices_[ends[0]].fixed.add(next.first);
@@ -194,10 +195,10 @@ void HXL3_linearised_bodies::add_equation(std::array<int, 2> ends, equation next
   edges_.back().equations.push_back(next);
 }
 
-// --- What is fixed ---
+// --- Motions that placed geometry prevents ---
 
-// What fixes a direction or height of one body also fixes it for the next body, through their constraints.
-// Otherwise a closed loop would count it once more.
+// If placed geometry fixes a direction or height of one body, it also fixes that of the next body through
+// their constraints. Otherwise a closed loop would count it twice.
 void HXL3_linearised_bodies::propagate_fixed() {
   std::vector<int> changed;
   for (int i = 0; i < count(); ++i)
@@ -212,7 +213,8 @@ void HXL3_linearised_bodies::propagate_fixed() {
   }
 }
 
-// Combinations of equations in which the near body only has fixed motions fix the far one.
+// Eliminates the free motions of the near body from the equations. The combinations that remain fix the far
+// one.
 bool HXL3_linearised_bodies::fix_through(int from, const half_edge& through) {
   bool is_more_fixed = false;
   independent_.clear();  // the near body's gradient first

@@ -14,13 +14,11 @@
 
 namespace {
 
-constexpr int least_count = 6;    // of the bodies that only one super set has
-constexpr int most_trials = 50;   // from one body
-constexpr double clearly = 0.05;  // moved, as a share of how far the first bodies are apart
+constexpr int least_count = 6;   // bodies that are in no earlier super set: fewer save no time
+constexpr int most_trials = 50;  // from one body. Bounds the time; a heap of points takes more than three
 
 // Grows a super set from one body. First comes a core, such as three points: no rigid motion leaves all its
-// bodies in place. It is searched for with backtracking. Then each body is added that the super set
-// determines.
+// bodies in place. It is found by backtracking. Then all bodies are added that the super set determines.
 class super_set_search {
  public:
   super_set_search(const HXL3_body_graph& graph, const std::vector<int>& bodies, double size)
@@ -69,11 +67,11 @@ class super_set_search {
   };
   struct vertex {
     range on_planes;  // constraints to known planes that are parallel
-    range edges;      // to others of these bodies
+    range edges;      // between these bodies
     bool is_here = false, is_excluded = false, has_super_set = false, was_first = false, is_member = false;
   };
 
-  // --- What is known of the bodies ---
+  // --- The bodies ---
 
   bool is_here(int body) const { return body != none && vertices_[body].is_here; }
   bool leads_to_known(const edge& each) const {
@@ -109,7 +107,7 @@ class super_set_search {
       motions_ = motions_.kernel_of([normal = *normal_](const HXL3_small_motion& m) {
         return HXL3_small_motion{cross(m.rotation, normal), dot(m.translation, normal) * normal};
       });
-    motions_ = HXL3_motions_that_leave(*g.geometry, motions_, centre_, lever_, clearly);
+    motions_ = HXL3_motions_that_leave(*g.geometry, motions_, centre_, lever_, HXL3_small_fraction);
     add(first);
     return complete();
   }
@@ -133,7 +131,8 @@ class super_set_search {
       const HXL3_motion_space before = motions_;
       const double lever = lever_;
       if (members_.size() == 1) lever_ = std::max(HXL3_negligible * size_, distance(g.position(), centre_));
-      const HXL3_motion_space left = HXL3_motions_that_leave(g, motions_, centre_, lever_, clearly);
+      const HXL3_motion_space left =
+          HXL3_motions_that_leave(g, motions_, centre_, lever_, HXL3_small_fraction);
       const int taken = motions_.freedoms() - left.freedoms();
       if (taken > 0 && add_if_left(taken, i)) {
         motions_ = left;
@@ -219,7 +218,7 @@ class super_set_search {
   std::vector<HXL3_d_node*> constraints_;  // of one member after the other
   std::vector<std::size_t> ends_;          // of each
   bool is_planar_ = false;
-  HXL3_motion_space motions_;  // rigid ones of all members that leave each of them where it is
+  HXL3_motion_space motions_;  // rigid motions of all members that leave each of them in place
   HXL3_vec_3d centre_;
   double lever_ = 0.0;
   int trials_left_ = 0;

@@ -21,7 +21,7 @@ bool HXL3_last_solution::has_new_graph() const {
 bool HXL3_last_solution::is_plan_valid() const { return is_plan_valid(system_.state); }
 
 bool HXL3_last_solution::is_plan_valid(HXL3_driver_state reached) const {
-  if (!node_lists_.changes.are_known() || plan_.is_mostly_invalid()) return false;
+  if (!node_lists_.changes.are_known() || plan_.has_many_lost_steps()) return false;
   return reached == HXL3_driver_state::changed ||
          (reached == HXL3_driver_state::computed && system_.mode == HXL3_EVALUATE_STANDARD &&
           plan_.is_complete && !system_.p3_set);

@@ -52,7 +52,7 @@ class HXL3_construction_plan {
   HXL3_construction_step block_at(int step) const;  // all steps of its block, or a determined one alone
   int step_of(const HXL3_g_node& body) const;       // none where no step places it
   HXL3_construction_step step_placing(const HXL3_g_node& body) const;  // or one without bodies
-  int index_of(const HXL3_g_node& body) const;                         // among all bodies of the plan
+  int index_of(const HXL3_g_node& body) const;                         // in the list of all bodies
   const HXL3_linked_variables* variables_of(const HXL3_construction_step& step) const;  // solved for with it
   HXL3_linked_bodies linked_in(const HXL3_construction_step& steps) const;
 
@@ -65,12 +65,12 @@ class HXL3_construction_plan {
 
   // All nodes and constraints on which the freedoms of a body depend. None for a body without a step.
   std::optional<HXL3_linked_nodes> mobility_scope_of(const HXL3_g_node& body) const;
-  // The bodies whose freedoms may have changed because these have moved: all later bodies that depend on
-  // them, and the bodies by which these are placed. None where the plan can't tell, as for closed loops.
+  // The bodies whose freedoms may have changed because some have moved: all later bodies that depend on the
+  // moved ones, and the bodies that place these. None if the plan can't tell, as for closed loops.
   using body_set = std::unordered_set<const HXL3_g_node*>;
   std::optional<body_set> find_changed_mobility(std::span<HXL3_g_node* const> moved) const;
 
-  // Sets the solve state of the bodies. Their mobility isn't known then.
+  // Sets the solve state of the bodies. Their mobility has to be found again.
   void mark_placed(std::span<HXL3_g_node* const> bodies) const;
   void mark_all_placed() const { mark_placed(bodies_); }
   void add_to(HXL3_resolution_statistics& statistics) const;
@@ -81,7 +81,9 @@ class HXL3_construction_plan {
   void invalidate(std::span<HXL3_g_node* const> bodies);
   void invalidate_around(HXL3_d_node& d);  // the body that the constraint places, or may place now
   std::vector<HXL3_g_node*> invalid_bodies() const;
-  bool is_mostly_invalid() const { return invalid_count_ > 1000; }  // a new plan takes less time then
+  // Lost steps stay in the lists, and a new plan has none. This bounds the lists: an extended plan takes as
+  // long as a new one.
+  bool has_many_lost_steps() const { return invalid_count_ > 1000; }
   void erase(const HXL3_g_node& body);  // a node without constraints, before it ends
 
   // --- While it is made ---
@@ -95,8 +97,8 @@ class HXL3_construction_plan {
   bool is_complete = false;  // all bodies of the model have their places by it
   // No later step restricts an earlier body outside its block.
   bool is_mobility_local = false;
-  // One of hundreds of coupled bodies for which a change has found no simultaneous solution: the next plan
-  // doesn't try that again.
+  // One of hundreds of coupled bodies that had no simultaneous solution after a change: the next plan doesn't
+  // try to solve them from the same places again.
   const HXL3_g_node* unsolved = nullptr;
 
  private:
@@ -110,10 +112,10 @@ class HXL3_construction_plan {
   };
 
   std::vector<record> steps_;
-  std::vector<HXL3_g_node*> bodies_;  // of one step after the other; null where they have none any more
-  std::vector<int> step_at_;          // of each of these
+  std::vector<HXL3_g_node*> bodies_;  // of one step after the other; null if the body has lost its step
+  std::vector<int> step_at_;          // the step of each of these bodies
   std::vector<HXL3_d_node*> constraints_;
   std::unordered_map<int, HXL3_linked_variables> variables_;  // by the step that solves for them
-  std::vector<HXL3_g_node*> invalid_;  // with duplicates, and bodies that have steps again
-  std::size_t invalid_count_ = 0;
+  std::vector<HXL3_g_node*> invalid_;  // bodies without a step; with duplicates, and some that have one again
+  std::size_t invalid_count_ = 0;      // of all bodies that have lost a step
 };

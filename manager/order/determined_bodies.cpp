@@ -59,7 +59,7 @@ class determined_bodies {
       ready_.push_back(body);
   }
 
-  // Where the bodies can still move, they wait until more of their neighbours are known.
+  // If the bodies can still move, they wait until more of their neighbours are known.
   HXL3_placed place(std::span<const int> bodies) {
     const HXL3_construction_step step = builder_.add_step(bodies, HXL3_step_kind::determined);
     const HXL3_placed found = builder_.solver.solve(step);
@@ -138,15 +138,16 @@ class determined_bodies {
     if (can_move_rigidly(bodies) || !may_be_determined(bodies)) return;
     if (graph_.remove_redundant(bodies, builder_.is_placed) && !may_be_determined(bodies)) return;
     const auto is_point = [this](int i) { return graph_.bodies[i]->type == HXL3_g_node_type::point; };
-    // Many points without a solution would converge as slowly again, once they are placed as underdetermined.
+    // If many points have no solution, the strategy for underdetermined bodies would only repeat the long
+    // search.
     if (place(bodies) == HXL3_placed::lost && bodies.size() > HXL3_few &&
         std::ranges::all_of(bodies, is_point))
       graph_.exclude(bodies.front());
   }
-  // All together, as on a sheet, however many constraints there are between them. One known geometry mostly
-  // takes three freedoms at most.
+  // All bodies together, as on a sheet, however many constraints there are between them. One known geometry
+  // mostly takes three freedoms at most, and a rigid motion has six.
   bool can_move_rigidly(const std::vector<int>& bodies) const {
-    constexpr int most = 3, of_all = 6;
+    constexpr int most_by_one = 3, of_rigid_motion = 6;
     if (bodies.size() <= HXL3_few) return false;
     std::map<const HXL3_g_node*, int> left;  // that each known geometry may still take
     int taken = 0;
@@ -155,23 +156,23 @@ class determined_bodies {
         if (!builder_.is_known(each)) continue;
         for (HXL3_g_node* end : each.constraint->ends())
           if (HXL3_free_body_of(*end) != graph_.bodies[body]) {
-            int& more = left.try_emplace(end, most).first->second;
+            int& more = left.try_emplace(end, most_by_one).first->second;
             const int by_it = std::min(more, HXL3_freedoms_taken(*each.constraint));
             more -= by_it;
             taken += by_it;
           }
-        if (taken >= of_all) return false;
+        if (taken >= of_rigid_motion) return false;
       }
     return true;
   }
   // Known geometry takes at least as many freedoms as a point has, and all constraints together take all.
   bool may_be_determined(const std::vector<int>& bodies) const {
-    constexpr int least = 3;
+    constexpr int of_point = 3;
     int taken_by_known = 0;
     for (const int body : bodies)
       for (const edge& each : graph_.edges_at(body))
         if (builder_.is_known(each)) taken_by_known += HXL3_freedoms_taken(*each.constraint);
-    if (taken_by_known < least) return false;
+    if (taken_by_known < of_point) return false;
     int missing = 0;
     for (const int body : bodies) {
       if (graph_.is_excluded(body)) return false;
@@ -179,8 +180,8 @@ class determined_bodies {
     }
     return missing <= 0;
   }
-  // By constraints to known geometry, and to bodies with a lower number. Faces and axes often say the same of
-  // a direction, so all constraints to one neighbour count together.
+  // By constraints to known geometry, and to bodies with a lower number. Faces and axes often fix the same
+  // direction, so all constraints to one neighbour count together.
   int freedoms_taken(int body) const {
     HXL3_g_node& g = *graph_.bodies[body];
     const bool is_set = g.type == HXL3_g_node_type::set;
@@ -194,7 +195,7 @@ class determined_bodies {
       else
         taken += HXL3_freedoms_taken(*each.constraint);
     }
-    // Where the constraints form no joint, their sum is close enough: equations would take longer.
+    // If the constraints form no joint, their sum is close enough, and takes less time than a rank.
     const HXL3_vec_3d centre = is_set ? g.centroid() : HXL3_vec_3d();
     for (const auto& [other, to_it] : constraints)
       if (const auto left =
@@ -207,7 +208,7 @@ class determined_bodies {
 
   HXL3_plan_builder& builder_;
   HXL3_body_graph& graph_;
-  // Freedoms of each body, less what constraints to known geometry take. Some may say the same.
+  // Freedoms of each body, less those that constraints to known geometry take. Redundant ones count too.
   std::vector<int> missing_;
   std::vector<int> ready_;  // bodies for rule 1
   std::size_t next_ready_ = 0;

@@ -1,7 +1,6 @@
 #include "order/plan_execution.h"
 
 #include <algorithm>
-#include <iterator>
 #include <queue>
 #include <span>
 #include <utility>
@@ -10,6 +9,7 @@
 #include "foundation/strategies.h"
 #include "foundation/thresholds.h"
 #include "linked/kept_places.h"
+#include "linked/linked_nodes.h"
 #include "nodes/each_node.h"
 #include "nodes/motion_within_set.h"
 #include "nodes/quantities/e_node.h"
@@ -22,8 +22,8 @@
 namespace {
 
 constexpr int none = HXL3_construction_plan::none;
-// Constraints that are corrected by moving few bodies. Each may move other bodies, so more of them are solved
-// sooner step by step.
+// Constraints that are corrected by moving few bodies. Each may move other bodies: with 20 constraints,
+// cranks and frames move farther than step by step.
 constexpr std::size_t most_corrected = 3;
 
 bool has_wrong_radius(const HXL3_g_node* body) {
@@ -41,7 +41,7 @@ int step_placed_by(const HXL3_construction_plan& plan, HXL3_d_node& d) {
 
 class plan_execution;
 
-// The steps of a block that don't hold, after their bodies have followed their neighbours.
+// The steps of a block that are unsatisfied after their bodies have followed their neighbours.
 struct unsolved_block {
   plan_execution& execution;
   HXL3_construction_step block;
@@ -141,7 +141,8 @@ class plan_execution {
            (!with || std::ranges::all_of(with->equations, &HXL3_e_node::is_satisfied));
   }
 
-  // A body moves rigidly with those that place it: turn the shoulder of a robot, and the whole arm turns.
+  // A body moves rigidly with the bodies that place it: if the shoulder of a robot turns, so does the whole
+  // arm.
   void follow_neighbours(const step& next) {
     prepare(next);
     if (!solver_.move_with_neighbours(next)) return;
@@ -149,7 +150,7 @@ class plan_execution {
     enqueue_dependents(next.bodies, next.number);
   }
 
-  // Goes through the steps of a block until more than a few constraints don't hold.
+  // Goes through the steps of a block, until too many are unsatisfied to be corrected together.
   std::vector<int> find_unsolved(const step& block) {
     std::vector<int> unsolved;
     while (is_next_in(block) && unsolved.size() <= most_corrected) {
@@ -205,15 +206,15 @@ class plan_execution {
 };
 
 bool plan_execution::move_few(const unsolved_block& unsolved) {
-  std::vector<HXL3_d_node*> wrong;
+  std::vector<HXL3_d_node*> unmet;
   for (const int each : unsolved.steps) {
     const step next = plan_.step(each);
     if (plan_.variables_of(next) || std::ranges::any_of(next.bodies, has_wrong_radius)) return false;
-    std::ranges::copy_if(next.constraints, std::back_inserter(wrong),
-                         [](const HXL3_d_node* d) { return !d->is_satisfied(); });
-    if (wrong.size() > most_corrected) return false;
+    const std::vector<HXL3_d_node*> own = HXL3_find_unmet(next.constraints);
+    unmet.insert(unmet.end(), own.begin(), own.end());
+    if (unmet.size() > most_corrected) return false;
   }
-  if (wrong.empty()) return false;
+  if (unmet.empty()) return false;
   const int block = unsolved.block.block;
   const auto block_of = [this](const HXL3_g_node& body) {
     const int at = plan_.step_of(body);
@@ -227,7 +228,7 @@ bool plan_execution::move_few(const unsolved_block& unsolved) {
   const auto counts = [&](HXL3_d_node& d) {  // later blocks follow
     return std::ranges::none_of(HXL3_free_bodies_at(d), [&](auto* body) { return block_of(*body) > block; });
   };
-  const auto corrected = HXL3_correct_nearby(wrong, may_move, counts, solver_.size);
+  const auto corrected = HXL3_correct_nearby(unmet, may_move, counts, solver_.size);
   if (!corrected) return false;
   for (HXL3_g_node* const& body : *corrected) enqueue_dependents({&body, 1}, plan_.step_of(*body));
   return true;
@@ -239,8 +240,8 @@ bool are_few(const unsolved_block& unsolved) {
   return !unsolved.block.is_determined() && unsolved.block.bodies.size() > 1 &&
          unsolved.steps.size() <= most_corrected;
 }
-// Hundreds of coupled bodies, and a few that were placed before them. After a change, these have to move as
-// well.
+// Hundreds of coupled bodies, and a few bodies that were placed before them. After a change, these few have
+// to move as well.
 bool is_nearly_one_step(const unsolved_block& unsolved) {
   const HXL3_construction_step& block = unsolved.block;
   const int step_count = block.end - block.number;
@@ -267,9 +268,10 @@ int plan_execution::run() {
 
 // --- Continuation ---
 
-// One of two bodies that a constraint joins lies in quite another direction from the other than before.
+// Whether the direction between the ends of a constraint has turned by more than 30 degrees. In trusses, a
+// smaller angle takes more time and finds no further triangle that has turned over.
 bool has_passed_neighbour(const HXL3_linked_bodies& moved) {
-  constexpr double far_round = 0.87;  // cosine
+  constexpr double least_cosine = 0.87;
   const auto place_before = [](HXL3_g_node& end) {
     const HXL3_g_node* body = HXL3_free_body_of(end);
     const HXL3_transform_3d* const within = HXL3_motion_within_set(end);
@@ -283,11 +285,12 @@ bool has_passed_neighbour(const HXL3_linked_bodies& moved) {
     if (!end1.has_type(HXL3_centred_kinds) || !end2.has_type(HXL3_centred_kinds)) return false;
     const HXL3_vec_3d before = place_before(end2) - place_before(end1),
                       now = end2.geometry->position() - end1.geometry->position();
-    return dot(before, now) < far_round * length(before) * length(now) - HXL3_linear_resolution();
+    return dot(before, now) < least_cosine * length(before) * length(now) - HXL3_linear_resolution();
   });
 }
 
-// From where all were before. In each increment, determined bodies start where the last one leads to.
+// All bodies start from where they were before the change. In each increment, determined bodies start from
+// the extrapolation of the last one.
 bool solve_in_increments(const HXL3_construction_plan& plan, HXL3_step_solver& solver,
                          plan_execution& execution, const HXL3_changes& changes,
                          HXL3_value_continuation& values) {
@@ -296,11 +299,11 @@ bool solve_in_increments(const HXL3_construction_plan& plan, HXL3_step_solver& s
     const double next = values.share_after(share);
     for (HXL3_g_node* const& body : execution.moved.bodies) {
       const HXL3_vec_3d now = body->centroid();
-      const HXL3_vec_3d way = now - solver.motion_of(*body).inverse().apply_to_point(now);
+      const HXL3_vec_3d displacement = now - solver.motion_of(*body).inverse().apply_to_point(now);
       solver.begin_increment(*body);
       if (share > 0.0 && plan.determines(*body))
         HXL3_move_rigidly({&body, 1},
-                          HXL3_transform_3d::translation_by((next - share) / (share - last) * way));
+                          HXL3_transform_3d::translation_by((next - share) / (share - last) * displacement));
     }
     values.go_to(next);
     execution.enqueue(changes);
@@ -321,8 +324,8 @@ int HXL3_solve_new_steps(HXL3_construction_plan& plan, HXL3_step_solver& solver,
   return execution.run();
 }
 
-// At first, values go to their targets at once. Where that has no solution, or bodies have passed each other,
-// they go there in increments: so each body stays on its side.
+// At first, values change to their targets at once. If that has no solution, or bodies have passed each
+// other, they change in increments, so that each body stays on its side.
 std::optional<HXL3_linked_bodies> HXL3_follow_changes(
     HXL3_construction_plan& plan, const HXL3_changes& changes,
     const std::function<void(HXL3_basic_g_node&)>& prepare) {

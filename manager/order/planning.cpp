@@ -83,7 +83,7 @@ bool HXL3_place_by_new_plan(HXL3_construction_plan& plan, const HXL3_node_lists&
 }
 
 bool HXL3_extend_plan(HXL3_construction_plan& plan, const HXL3_model_part& part) {
-  if (plan.is_mostly_invalid()) return false;
+  if (plan.has_many_lost_steps()) return false;
   const int first = plan.step_count();
   HXL3_plan_builder builder(plan, HXL3_body_graph(part));
   HXL3_place_determined_bodies(builder);

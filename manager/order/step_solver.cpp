@@ -41,7 +41,8 @@ HXL3_step_solver::HXL3_step_solver(HXL3_construction_plan& plan)
       plan_(plan),
       has_moved_(plan.body_count()) {}
 
-// From where the bodies move rigidly with their neighbours; or else from a predicted start, or from here.
+// Starts from where the bodies are after a rigid motion with their neighbours. If there is no solution,
+// starts from a prediction, or from where the bodies were.
 HXL3_placed HXL3_step_solver::solve(const HXL3_construction_step& step, bool had_places) {
   const kept_step before(step.bodies);
   const auto may_have_several_solutions = [](const HXL3_d_node* d) {
@@ -83,8 +84,8 @@ void HXL3_step_solver::begin_increment(const HXL3_g_node& body) {
   before_increment_[&body] = body.geometry->current_transform().inverse();
 }
 
-// The identity before it has moved: until then, its geometry still has the motion of an earlier evaluation. A
-// point has no rotation that a neighbour could follow.
+// The identity for a body that hasn't moved yet, since its geometry still has the motion of the last
+// evaluation. A point has no rotation that a neighbour could follow.
 HXL3_transform_3d HXL3_step_solver::motion_of_neighbour(const HXL3_g_node& body) const {
   const int index = plan_.index_of(body);
   const bool has_moved = index >= std::ssize(has_moved_) || (index >= 0 && has_moved_[index]);
@@ -129,27 +130,27 @@ bool HXL3_step_solver::move_with_neighbours(const HXL3_construction_step& step) 
     common->motion.place_point(centre, centre);
   }
 
-  const auto count_unsatisfied = [&step](std::ptrdiff_t most) {
-    std::ptrdiff_t count = 0;
-    for (auto d = step.constraints.begin(); d != step.constraints.end() && count <= most; ++d)
-      count += !(*d)->is_satisfied();
-    return count;
+  const auto count_unsatisfied = [&step] {
+    return std::ranges::count(step.constraints, false, &HXL3_d_node::is_satisfied);
   };
   const kept_step before(step.bodies);
   HXL3_move_rigidly(step.bodies, common->motion);
-  const std::ptrdiff_t most = (std::ssize(step.constraints) - 1) / 2, there = count_unsatisfied(most);
+  const std::ptrdiff_t there = count_unsatisfied();
   before.put_back();
   const bool is_carried = !step.is_determined() && !common->does_any_stay && there == 0;
-  if (there > most || (!is_carried && count_unsatisfied(there) <= there)) return false;
+  if (!is_carried && count_unsatisfied() <= there) return false;
   HXL3_move_rigidly(step.bodies, common->motion);
   return true;
 }
 
-// All places to which constraints join the bodies may have moved the same long way, as at the end of a girder
-// whose first bar grows. From where the bodies were, the solver would find them a place on the other side.
+// All neighbours of the bodies may have moved far by the same displacement, as at the end of a girder whose
+// first bar grows. From where the bodies were, the solver would find a solution on the other side of the
+// neighbours.
 void HXL3_step_solver::predict_start(const HXL3_construction_step& step) const {
-  constexpr double far = 0.5;    // of the distance between the ends of a constraint
-  constexpr double alike = 0.3;  // of the way: two places have moved the same way
+  // Chosen for this girder and for a mast: a displacement that is longer than half the distance between the
+  // ends of the constraint is far, and two displacements are the same if they differ by at most 0.3 of their
+  // length.
+  constexpr double far = 0.5, alike = 0.3;
   const auto is_in_step = [&](const HXL3_g_node* body) {
     return body && step.includes(plan_.step_of(*body));
   };
@@ -170,11 +171,11 @@ void HXL3_step_solver::predict_start(const HXL3_construction_step& step) const {
   }
   if (places.size() < 2) return;
   const moved_place& first = places.front();
-  const HXL3_vec_3d way = first.now - first.before;
+  const HXL3_vec_3d displacement = first.now - first.before;
   std::vector<HXL3_direction_pair> turns;
   for (const moved_place& each : std::span(places).subspan(1)) {
     const HXL3_vec_3d from = each.before - first.before, to = each.now - first.now;
-    if (!step.is_determined() && length(to - from) > alike * length(way)) return;
+    if (!step.is_determined() && length(to - from) > alike * length(displacement)) return;
     if (step.is_determined() && !is_zero(from) && !is_zero(to)) turns.push_back({unit(from), unit(to)});
   }
   const HXL3_rotation rotation = HXL3_find_rotation(turns);
