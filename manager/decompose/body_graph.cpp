@@ -15,7 +15,7 @@
 
 namespace {
 
-// All nodes have the number of their body by now.
+// Reads the tags, so all bodies must have been added.
 bool moves_with_its_ends(const HXL3_g_node* axis, const HXL3_d_node& d) {
   return !axis || axis->tag == HXL3_body_graph::none || axis->tag == d.g_node_1()->tag ||
          axis->tag == d.g_node_2()->tag;
@@ -24,7 +24,8 @@ bool moves_with_its_ends(const HXL3_g_node* axis, const HXL3_d_node& d) {
 bool can_be_edge(HXL3_d_node& d) {
   if (!moves_with_its_ends(d.angle_axis(), d)) return false;
   const HXL3_dimension_data* data = d.dimension_data();
-  const bool may_share_place = data && data->has_parameter_nodes;  // on a curve, with other constraints
+  const bool may_share_place =
+      data && data->has_parameter_nodes;  // a point on a curve, with other constraints
   return (!may_share_place && HXL3_dimension_type::of(d.dimension_type()).goes_outward) ||
          HXL3_gap_row::states(d) || d.joins_evaluated_axes();
 }
@@ -35,7 +36,7 @@ bool can_be_vertex(HXL3_basic_g_node& node) {
   return g && g->type != HXL3_g_node_type::spline_curve && g->point_of_splines.empty();
 }
 
-// A free set turns about its fixed members, which no constraint says.
+// A free set with fixed members can only rotate about these. No constraint states that.
 HXL3_g_node* set_with_fixed(HXL3_basic_g_node& member) {
   const HXL3_g_node* g = member.is_itself_fixed ? member.as_g_node() : nullptr;
   return g ? g->rigid_set() : nullptr;
@@ -52,7 +53,7 @@ HXL3_body_graph::HXL3_body_graph(const HXL3_node_lists& lists) {
   set_edges(find_edges(lists.d_nodes));
 }
 
-// Nodes may still have the numbers of an earlier graph, also those to which the constraints lead.
+// Nodes may still have tags of an earlier graph, also the ends of the constraints.
 HXL3_body_graph::HXL3_body_graph(const HXL3_model_part& part) {
   for (HXL3_d_node* d : part.constraints)
     for (HXL3_g_node* end : {d->g_node_1(), d->g_node_2(), d->angle_axis(), d->symmetry_plane()})
@@ -71,7 +72,7 @@ void HXL3_body_graph::add_body_of(HXL3_basic_g_node& node) {
 
 int HXL3_body_graph::add(HXL3_g_node* body) {
   if (!body) return none;
-  // Before it is added, it may have its number of an earlier graph.
+  // Until it is added, its tag may be that of an earlier graph.
   if (static_cast<std::size_t>(body->tag) >= bodies.size() || bodies[body->tag] != body) {
     body->tag = count();
     bodies.push_back(body);
@@ -115,7 +116,8 @@ void HXL3_body_graph::remove_repeated(std::vector<hyperedge>& edges) {
   for (const hyperedge& each : edges) constraints.push_back(each.constraint);
   const HXL3_implied repeated = HXL3_current_preproc().find_repeated(constraints);
   if (repeated.empty()) return;
-  // A free symmetry plane keeps further pairs: else it would move rather than one of the two bodies.
+  // Redundant pairs of a free symmetry plane stay. Otherwise the plane would move, rather than one of the two
+  // bodies.
   std::erase_if(edges, [&](const hyperedge& each) {
     const bool is_redundant = each.third == none && repeated.contains(each.constraint);
     if (is_redundant) redundant_.push_back(each.constraint);
@@ -123,7 +125,7 @@ void HXL3_body_graph::remove_repeated(std::vector<hyperedge>& edges) {
   });
 }
 
-// Sorted, so that it makes no difference which of the three is known, or the same as another.
+// Sorted, so that known and repeated bodies come last.
 HXL3_body_graph::hyperedge HXL3_body_graph::with_symmetry_plane(const hyperedge& ends, int plane) {
   std::array joined{ends.first, ends.second, plane};
   std::ranges::sort(joined, std::greater());

@@ -8,25 +8,25 @@
 class HXL3_d_node;
 class HXL3_g_node;
 
-// Some bodies with their members, and all constraints on them. Other geometry stays where it is.
+// Some bodies with their members, and all constraints on them. Other geometry is known.
 struct HXL3_model_part {
   std::vector<HXL3_g_node*> nodes;
   std::vector<HXL3_d_node*> constraints;
 };
 
 // The constraint graph with free bodies as vertices: rigid sets, and geometry that is in none. Vertices are
-// numbers, and all nodes of a body have its number as their tag. Constraints are the edges, but for redundant
+// numbers, and all nodes of a body have its number as their tag. Constraints are the edges, except redundant
 // ones.
 //
-// A body is excluded where the graph doesn't tell how it is placed: a constraint may hold it at several
-// places of a curve, or is driven by a variable without a value yet.
+// A body is excluded if its constraints don't tell in which order it can be placed: a constraint may touch a
+// curve at several places, or is driven by a variable without a value.
 class HXL3_body_graph {
  public:
   static constexpr int none = -1;
-  // As one of its bodies sees it.
+  // A constraint in the list of one of its bodies.
   struct edge {
     HXL3_d_node* constraint;
-    int other;         // none when that is known
+    int other;         // none if the other end is known
     int third = none;  // of a symmetry between three bodies
   };
 
@@ -43,11 +43,12 @@ class HXL3_body_graph {
     if (body != none) are_excluded_[body] = true;
   }
   void remove_edges_at(const std::vector<char>& are_among);
-  // Among these bodies, and between them and placed ones. False when no constraint is redundant there.
+  // Removes redundant constraints between these bodies, and between them and placed ones. False when there
+  // are none.
   bool remove_redundant(const std::vector<int>& among, const std::vector<char>& is_placed);
-  bool do_redundant_hold() const;  // all that have been removed
-  // Whether a symmetry plane can move apart from both bodies between which it lies. All have their numbers
-  // still.
+  bool do_redundant_hold() const;  // all constraints that have been removed
+  // Whether a symmetry plane can move against both bodies between which it lies. Reads the tags of the latest
+  // graph.
   static bool has_free_plane(HXL3_d_node& d);
 
   std::vector<HXL3_g_node*> bodies;

@@ -14,7 +14,7 @@ namespace {
 constexpr int none = HXL3_body_graph::none;
 using half_edge = HXL3_linearised_bodies::half_edge;
 
-// Outwards from the bodies that placed geometry fixes most, edge by edge (breadth-first).
+// Breadth-first, from the bodies of which placed geometry fixes most.
 std::vector<int> find_sequence(const HXL3_linearised_bodies& bodies) {
   std::vector<int> sequence;
   std::vector<char> is_reached(bodies.count());
@@ -34,8 +34,8 @@ std::vector<int> find_sequence(const HXL3_linearised_bodies& bodies) {
   return sequence;
 }
 
-// Assigns each equation to one of the two bodies that it joins, as long as that has a freedom left: a maximum
-// matching of equations and freedoms.
+// A maximum matching of equations and freedoms: each equation is assigned to one of the two bodies that it
+// joins, and takes a freedom of it.
 class equation_matching {
  public:
   equation_matching(const HXL3_linearised_bodies& bodies, const std::vector<int>& sequence)
@@ -51,12 +51,12 @@ class equation_matching {
         for (int& open = open_[each.edge()]; open > 0 && assign_one(body, each);) --open;
   }
 
-  // The end of an edge has to agree with the other one.
+  // The body at this end has to satisfy equations of the edge.
   bool has_assigned(const half_edge& each) const { return assigned_[each.number] > 0; }
 
  private:
-  // A body that can satisfy all its equations wherever its neighbours go isn't coupled. Without it, a
-  // neighbour may be able to do so as well. The last body of the sequence comes first.
+  // A body that can satisfy all its equations wherever its neighbours are isn't coupled, and takes all of
+  // them. Then the same may be true of a neighbour. The last body of the sequence comes first.
   void assign_dependent(const std::vector<int>& sequence) {
     std::vector<int> asked(bodies_.count()), position(bodies_.count());
     for (std::size_t i = 0; i < open_.size(); ++i)
@@ -81,7 +81,7 @@ class equation_matching {
       }
     }
   }
-  // Each by a motion of its own.
+  // Whether the equations are independent.
   bool can_meet(int body, int count) const {
     HXL3_motion_subspace taken = bodies_.vertices()[body].fixed;
     const int before = taken.dimension();
@@ -112,15 +112,17 @@ class equation_matching {
     int taken;  // the half-edge that it is assigned to now
     int from;   // the path that it continues
   };
-  // An augmenting path leads over bodies that pass an equation on to the next, to one that has a freedom
-  // left. Answers the end that has one then; none where neither these nor any in their reach ever will.
+  // An augmenting path leads to a body with a free freedom. Each body on the path passes an equation on to
+  // the next one. Answers the end that has a free freedom then. None if no path exists: then the bodies that
+  // were reached stay marked as full.
   int augment(const std::array<int, 2>& ends) {
     int count = 0;
     for (const int body : ends)
-      if (!std::exchange(is_full_[body], true)) paths_[count++] = {body, none, none};  // for now: seen
+      if (!std::exchange(is_full_[body], true))
+        paths_[count++] = {body, none, none};  // full, unless a path exists
     for (int from = 0; from < count; ++from)
       for (const half_edge& each : bodies_.vertices()[paths_[from].body].edges) {
-        // Whether a path is new can't be foreseen, and branches would take longer than writing it down.
+        // Without branches: they are unpredictable here, and take longer than the writes.
         const bool is_new = (assigned_[each.number] > 0) & !is_full_[each.to];
         paths_[count] = {each.to, each.number, from};
         count += is_new;
@@ -144,14 +146,14 @@ class equation_matching {
   const HXL3_linearised_bodies& bodies_;
   std::vector<int> open_;      // equations of each edge that aren't assigned
   std::vector<int> assigned_;  // equations of each half-edge
-  std::vector<int> freedoms_;  // of each body that no equation takes
-  std::vector<char> is_full_;  // bodies that have no freedom in their reach
+  std::vector<int> freedoms_;  // of each body, without those that equations take
+  std::vector<char> is_full_;  // bodies from which no path leads to a free freedom
   std::vector<path> paths_;
 };
 
-// The strongly connected components of a graph in which each body depends on those with which it has to agree
-// (Tarjan 1972). They come in the order of the sequence, and so evenly outwards: along a chain that runs
-// ahead, residuals would add up until one body of thousands fits nowhere.
+// The strongly connected components of a graph in which each body depends on the other ends of the equations
+// that it has to satisfy (Tarjan 1972). They are placed in the order of the sequence, and so evenly outwards:
+// along a chain that runs ahead, residuals would add up until one body of thousands has no place.
 class component_search {
  public:
   component_search(const HXL3_linearised_bodies& bodies, const equation_matching& matching)

@@ -12,19 +12,19 @@ class HXL3_v_node;
 struct HXL3_linked_nodes;
 
 // A kinematic joint: constraints between two bodies that tell by themselves how these can move against each
-// other, such as faces on faces and axes in axes. Null stands for all that is known.
+// other, such as faces on faces and axes in axes. Null stands for known geometry.
 struct HXL3_joint_link {
   HXL3_g_node *from, *to;
   std::vector<HXL3_d_node*> constraints;
 
   HXL3_g_node& moved() const { return to ? *to : *from; }
-  // That some of the constraints allow, seen from the centre.
+  // The motions that these constraints allow, about the centre.
   std::optional<HXL3_motion_space> find_motions(std::span<HXL3_d_node* const> counting,
                                                 const HXL3_vec_3d& centre, double size) const;
 };
 
-// The chain of joints between the ends of a constraint, of joints that all hold. Of several chains it is the
-// one with the fewest freedoms, and then the shortest: only there a wrong value has to be looked for. Empty
-// where there is none.
+// The chain of satisfied joints between the ends of a constraint. Of several chains, the one with the fewest
+// freedoms, and then the shortest: a constraint that contradicts others most likely contradicts these. Empty
+// if there is none.
 std::vector<HXL3_joint_link> HXL3_find_joint_chain(HXL3_v_node& closing, const HXL3_linked_nodes& linked,
                                                    double size);

@@ -15,15 +15,15 @@ class HXL3_motion_subspace {
  public:
   int dimension() const { return dimension_; }
   void project_out(HXL3_gradient& other) const;
-  bool add(HXL3_gradient next);  // false when it already contains that, but for a small share
+  bool add(HXL3_gradient next);  // false when the subspace nearly contains it
 
  private:
   int dimension_ = 0;
   std::array<HXL3_gradient, 7> basis_;
 };
 
-// The constraints on some bodies, linearised where these are now. So they take about as many freedoms as in
-// the end. Bodies are vertices, numbered as in the list, and all equations between two bodies are one edge.
+// The constraints on some bodies, linearised at their present places. Their rank there is mostly that at the
+// solution. Bodies are vertices, numbered as in the list, and all equations between two bodies are one edge.
 class HXL3_linearised_bodies {
  public:
   struct equation {
@@ -32,9 +32,9 @@ class HXL3_linearised_bodies {
   struct edge {
     std::array<int, 2> ends;  // the lower one first
     std::pmr::vector<equation> equations;
-    int rank = 0;  // in the motions that aren't fixed
+    int rank = 0;  // of the equations, in the motions that placed geometry leaves
   };
-  // An edge, as one of its ends sees it.
+  // An edge in the list of one of its ends.
   struct half_edge {
     int to;
     int number;  // there are two for each edge
@@ -48,8 +48,8 @@ class HXL3_linearised_bodies {
 
     int first_unknown = 0, unknown_count = 0;
     std::pmr::vector<half_edge> edges;
-    HXL3_motion_subspace fixed;           // by placed geometry, directly or through others
-    std::pmr::vector<int> fixed_through;  // these
+    HXL3_motion_subspace fixed;           // motions that placed geometry prevents, also through other bodies
+    std::pmr::vector<int> fixed_through;  // these bodies
   };
 
   HXL3_linearised_bodies(const HXL3_body_graph& graph, const std::vector<int>& bodies,
@@ -78,5 +78,5 @@ class HXL3_linearised_bodies {
   std::pmr::monotonic_buffer_resource memory_;
   std::vector<vertex> vertices_;
   std::vector<edge> edges_;
-  std::vector<equation> independent_;  // of the edge that is looked at
+  std::vector<equation> independent_;  // of one edge at a time
 };

@@ -17,7 +17,7 @@
 
 namespace {
 
-// The vertices that constraints join: nodes have the numbers from 1 on, and all that is known is vertex 0.
+// The vertices that constraints join: nodes are numbered from 1 on, and vertex 0 is all known geometry.
 class joined_vertices {
  public:
   explicit joined_vertices(const auto& nodes) {
@@ -38,7 +38,7 @@ class joined_vertices {
     }
     return joined;
   }
-  // What a fixed member holds is joined to vertex 0. These edges come after those of the constraints.
+  // A body with a fixed member is joined to vertex 0. These edges come after those of the constraints.
   void add_fixed(std::vector<std::vector<int>>& joined, const auto& nodes) const {
     for (HXL3_basic_g_node* node : nodes)
       if (HXL3_g_node* body = node->as_any_g_node(); body && HXL3_has_fixed_member(body))
@@ -90,7 +90,7 @@ std::vector<block> find_blocks(const HXL3_linked_bodies& linked) {
   return blocks;
 }
 
-// Solves each block from where it is now. Then it goes rigidly to where its cut body has gone.
+// Solves each block from its present place. Then the block moves rigidly with its cut body.
 void solve_apart(const std::vector<block>& blocks, auto solve) {
   std::vector<HXL3_kept_places> solutions;
   for (const block& each : blocks) {
@@ -107,11 +107,11 @@ void solve_apart(const std::vector<block>& blocks, auto solve) {
   }
 }
 
-// Where nothing fixes them, any body could have stayed. So all move back rigidly by the motion that most of
-// them have in common: the many stay, and the few move.
+// Without fixed geometry, any body could have stayed. So the component returns rigidly by the motion that
+// most of its bodies share: most bodies stay then, and few move.
 void return_most(const HXL3_linked_bodies& linked) {
   if (linked.are_joined_to_others()) return;
-  std::vector<std::pair<HXL3_transform_3d, int>> motions{{{}, 0}};  // and how many bodies have moved so
+  std::vector<std::pair<HXL3_transform_3d, int>> motions{{{}, 0}};  // with the number of bodies that share it
   for (const HXL3_g_node* body : linked.bodies) {
     const HXL3_transform_3d motion = body->geometry->current_transform(), back = motion.inverse();
     const auto same =
@@ -165,7 +165,7 @@ void HXL3_let_blocks_follow(const HXL3_linked_bodies& linked, const HXL3_linked_
   });
 }
 
-// By each constraint, and then by what is fixed.
+// The vertices that each constraint joins, and then each body with a fixed member.
 static std::vector<std::vector<int>> find_joined(const HXL3_linked_nodes& linked) {
   joined_vertices vertices(linked.nodes);
   std::vector<std::vector<int>> joined;

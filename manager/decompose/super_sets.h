@@ -9,15 +9,14 @@
 struct HXL3_linked_bodies;
 
 // A super set: bodies that hold each other rigidly, and are placed as one (a rigid cluster). Each body is
-// determined by those before it, so that they can be placed one by one, wherever the first one is. Only the
-// first few, which have to determine each other, are placed simultaneously.
+// determined by earlier ones, so that they can be placed one by one, wherever the first one is.
 //
-// A planar one lies on known planes that are parallel, and is rigid in these.
+// A planar super set lies on parallel known planes, and is rigid in these.
 struct HXL3_super_set {
   std::vector<HXL3_g_node*> bodies;
-  std::vector<HXL3_d_node*> constraints;  // of each body to those before it, one body after the other
+  std::vector<HXL3_d_node*> constraints;  // of each body to earlier ones, one body after the other
   std::vector<std::size_t> ends;          // of the constraints of each body
-  std::vector<char> are_shared;           // bodies that an earlier super set has as well: they move with that
+  std::vector<char> are_shared;           // bodies that are also in an earlier super set, and move with that
 
   std::span<HXL3_d_node* const> constraints_placing(std::size_t i) const {
     const std::size_t first = i == 0 ? 0 : ends[i - 1];
@@ -25,8 +24,8 @@ struct HXL3_super_set {
   }
 };
 
-// Among some connected bodies, as if all others were known. Super sets that are too small to save time aren't
-// answered.
+// The super sets of some connected bodies. All other bodies count as known. Super sets that are too small to
+// save time are left out.
 std::vector<HXL3_super_set> HXL3_find_super_sets(const HXL3_body_graph& graph, const std::vector<int>& bodies,
                                                  double size);
 std::vector<HXL3_super_set> HXL3_find_super_sets(const HXL3_linked_bodies& linked, double size);

@@ -45,7 +45,7 @@ class mirrored_bodies {
     return true;
   }
 
-  // In steps like those of their originals, of which the first is given.
+  // In steps like those of their originals, from the given step on.
   void place_images(int first_original) {
     std::swap(builder_.graph, *builder_.other_graph);
     for (const int image : images_of_placed_) release(image);
@@ -73,7 +73,7 @@ class mirrored_bodies {
         builder_.graph.edges_at(image),
         [](const HXL3_body_graph::edge& each) { return each.constraint->is_satisfied(); });
   }
-  // Where an image doesn't hold there, it is placed as any other body.
+  // An image that doesn't satisfy its constraints there is placed as any other body.
   bool place(const std::vector<int>& images, HXL3_step_kind kind, int block) {
     const HXL3_construction_step step = builder_.add_step(images, kind, block);
     if (!go_to_images(step) && builder_.solver.solve(step) != HXL3_placed::there) return false;
@@ -83,7 +83,7 @@ class mirrored_bodies {
   bool go_to_images(const HXL3_construction_step& step) const {
     const HXL3_linked_bodies linked = builder_.plan.linked_in(step);
     HXL3_trial seen(linked);
-    if (!do_all_hold_)  // else they stay
+    if (!do_all_hold_)  // otherwise the images stay
       for (HXL3_g_node* body : linked.bodies) {
         const auto [original, mirror] = bonds_.at(body);
         HXL3_go_to_image(*body, *original, *mirror);

@@ -21,7 +21,7 @@ class HXL3_plan_builder {
   void remove_steps_from(int first);
 
   bool is_unplaced(int body) const { return body != none && !is_placed[body]; }
-  bool is_known(const HXL3_body_graph::edge& each) const {  // but for the body that sees it
+  bool is_known(const HXL3_body_graph::edge& each) const {  // all ends except the body with this edge
     return !is_unplaced(each.other) && !is_unplaced(each.third);
   }
   std::size_t placed_count() const { return plan.body_count() - first_body_; }
@@ -32,7 +32,8 @@ class HXL3_plan_builder {
 
   HXL3_construction_plan& plan;
   HXL3_body_graph graph;
-  std::optional<HXL3_body_graph> other_graph;  // where there are mirror images: with them, or else without
+  // If there are mirror images: while the originals are placed, the graph with images, and then that without.
+  std::optional<HXL3_body_graph> other_graph;
   HXL3_step_solver solver;
   std::vector<char> is_placed;
 
@@ -42,16 +43,16 @@ class HXL3_plan_builder {
   std::vector<HXL3_d_node*> constraints_;
 };
 
-// --- The strategies, in their order. Each takes the bodies that earlier ones haven't placed ---
+// --- The strategies, in their order. Each places bodies that earlier ones haven't placed ---
 
-// From known geometry outwards, the bodies that constraints to it leave no freedom. Most assemblies are drawn
-// near to where they belong, and then nothing else has to be found out about their graph.
+// From known geometry outwards, bodies whose constraints to it leave them no freedom. Most assemblies have
+// only such bodies, and need no other analysis of their graph.
 void HXL3_place_determined_bodies(HXL3_plan_builder& builder);
 
 // Bodies that can still move, one connected component after the other. A component without a solution gets no
 // steps.
 void HXL3_place_underdetermined_bodies(HXL3_plan_builder& builder);
-// The same for a model with a symmetric half: mirror images are set aside, and placed after their originals.
+// The same for a symmetric model: mirror images are set aside, and placed after their originals.
 void HXL3_place_underdetermined_bodies_and_images(HXL3_plan_builder& builder);
 
 // Variables that only geometry determines, such as gaps that are to be equal, with the bodies that depend on

@@ -20,20 +20,20 @@ class HXL3_step_solver {
   // Bodies that get into the plan from now on count as moved.
   explicit HXL3_step_solver(HXL3_construction_plan& plan);
 
-  // Takes the bodies to the nearest places where the constraints of the step hold, or leaves them. After a
-  // change they have had places before, mostly close by.
+  // Moves the bodies to the nearest solution of the step, or leaves them where they are. After a change,
+  // bodies had places before, and these are mostly close to the solution.
   HXL3_placed solve(const HXL3_construction_step& step, bool had_places = false);
-  // Where the geometry that places the bodies has moved rigidly, they move with it, unless fewer constraints
-  // hold there.
+  // If the geometry that places the bodies has moved rigidly, they move with it, unless fewer constraints are
+  // satisfied there.
   bool move_with_neighbours(const HXL3_construction_step& step) const;
 
-  // Since the evaluation began, or the present increment of changed values.
+  // Since the evaluation, or the present increment of changed values, began.
   HXL3_transform_3d motion_of(const HXL3_g_node& body) const;
   void begin_increment(const HXL3_g_node& body);
   bool note_moved(const HXL3_g_node& body);  // false when it has moved already
 
-  // For a model in which all constraints hold: solved bodies are put back exactly where they were. Where two
-  // faces only just touch, the solution is far less exact.
+  // For a model in which all constraints are satisfied: bodies are solved, and then returned exactly to where
+  // they were. If two faces only just touch, the solution is far less exact.
   bool keeps_places = false;
   const double size;  // of the model
 
@@ -45,7 +45,7 @@ class HXL3_step_solver {
     HXL3_transform_3d motion;
     bool does_any_stay;  // of the neighbours
   };
-  // Of all neighbours that have moved. None where they have moved against each other.
+  // Of all neighbours that have moved. None if they have moved against each other.
   std::optional<rigid_motion> find_common_motion(const HXL3_construction_step& step) const;
 
   HXL3_construction_plan& plan_;

@@ -22,8 +22,8 @@ namespace {
 struct large_component {
   const HXL3_linked_bodies& linked;
   const std::vector<HXL3_super_set> super_sets;
-  // Hundreds of bodies, of which most fit close to where they were drawn. Where a change has just shown that
-  // they don't, it isn't tried again.
+  // Hundreds of bodies may have a solution close to where they were drawn, unless a change has just shown
+  // that they have none.
   const bool may_fit_as_drawn;
 };
 
@@ -63,7 +63,8 @@ class component_solver {
     return plan_.steps(first, plan_.step_count());
   }
 
-  // Where much of the component is coupled, it is first solved as a whole. Then most steps already hold.
+  // If much of the component is coupled, it is first solved as a whole. Then most steps are satisfied
+  // already.
   bool solve() {
     if (has_large_step() && !solve_large_step() && is_mostly_coupled()) return false;
     return solve_step_by_step() && !may_mirror_otherwise();
@@ -71,7 +72,7 @@ class component_solver {
 
   // Around a smaller core, bodies are placed one by one.
   bool has_large_step() const {
-    constexpr std::size_t least_share = 10;  // a tenth: a wide roof has a smaller core
+    constexpr std::size_t least_share = 10;  // a tenth of the steps: the core of a wide roof is smaller
     return largest_step_ > HXL3_few &&
            least_share * largest_step_ > static_cast<std::size_t>(steps_.end - steps_.number);
   }
@@ -90,7 +91,7 @@ class component_solver {
         steps_.bodies.size() > HXL3_many && std::ranges::count(steps_.bodies, plan_.unsolved) == 0};
     return HXL3_run_strategies(strategies, component);
   }
-  // Bodies mostly lie in memory as in the model: thousands are looked through sooner in that order.
+  // Thousands of bodies are read faster in this order, since they mostly lie in memory so.
   HXL3_linked_bodies linked_in_model_order() const {
     const HXL3_body_graph& graph = builder_.graph;
     std::vector<char> is_here(graph.count());
@@ -112,8 +113,8 @@ class component_solver {
     return unsolved == HXL3_construction_plan::none ||
            (plan_.step(unsolved).bodies.size() < steps_.bodies.size() && (shift_all() || place_at_once()));
   }
-  // Displacements may add up over the steps until a body has no place. Translations of all bodies are solved
-  // for without steps. Where rotations are needed, the joint search finds the least motion.
+  // Displacements may add up over the steps until a body has no place. Then translations of all bodies are
+  // solved for simultaneously. If rotations are needed, the joint search finds the least motion.
   bool shift_all() const {
     const HXL3_linked_bodies linked = plan_.linked_in(steps_);
     HXL3_trial together(linked);
@@ -131,7 +132,8 @@ class component_solver {
     together.before.places.undo_step();
     return together.keep(HXL3_place_many(linked));
   }
-  // Whether a free symmetry plane then lies between two bodies or across them is up to the joint search.
+  // A free symmetry plane can lie between two bodies or across them. If bodies have moved far, the joint
+  // search chooses.
   bool may_mirror_otherwise() const {
     const double size = builder_.solver.size;
     return std::ranges::any_of(steps_.constraints,
@@ -139,8 +141,8 @@ class component_solver {
            plan_.linked_in(steps_).greatest_motion(size) > HXL3_noticeable * size;
   }
 
-  // Where a large core has rotated a little, bodies far out have moved far. So the component returns rigidly
-  // to where it was drawn, as near as possible, unless it is joined to other geometry or several bodies have
+  // If a large core has rotated a little, distant bodies have moved far. So the component returns rigidly to
+  // where it was drawn, as near as possible, unless it is joined to other geometry or several bodies have
   // stayed.
   void return_rigidly() const {
     const auto has_stayed = [](const HXL3_g_node* body) {

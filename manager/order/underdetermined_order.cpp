@@ -52,8 +52,8 @@ struct base_body {
   auto operator<=>(const base_body&) const = default;
 };
 
-// Tells which bodies are dependent: they can keep their constraints wherever their neighbours go. Bodies are
-// taken out one after the other, and constraints to those that are gone don't count any more.
+// Tells which bodies are dependent: they can satisfy their constraints wherever their neighbours are. Bodies
+// are taken out one after the other, and constraints to bodies that are gone no longer count.
 class dependence_test {
  public:
   dependence_test(const HXL3_body_graph& graph, const std::vector<char>& is_placed, double size)
@@ -66,8 +66,8 @@ class dependence_test {
   void take_out(int body) { is_gone_[body] = true; }
   bool is_gone(int body) const { return is_gone_[body]; }  // or placed
 
-  // Its constraints to different neighbours are independent, so the neighbours needn't agree. Of a plate with
-  // a thousand bolts, a few bolts are enough to show that there are more constraints than freedoms.
+  // Whether its constraints to different neighbours are independent. Of a plate with a thousand bolts, a few
+  // bolts are enough to show that there are more constraints than freedoms.
   bool is_dependent(int body) {
     neighbourhood& around = neighbourhoods_[body];
     if (around.first == none) find_connections(body);
@@ -97,19 +97,19 @@ class dependence_test {
  private:
   static constexpr int none = HXL3_body_graph::none;
 
-  // What an edge leads to: one or two bodies. All that is placed is one neighbour.
+  // One or two bodies to which an edge leads. All placed geometry is one neighbour.
   using neighbour = std::pair<int, int>;
   static constexpr neighbour placed{none, none};
 
-  // The constraints to one neighbour, and how many freedoms they take from the body.
+  // The constraints to one neighbour, with the number of freedoms that they take from the body.
   struct connection {
     neighbour other;
     int first, end;   // in the list of constraints
-    int rank = none;  // until somebody asks
+    int rank = none;  // if it hasn't been needed yet
   };
   struct neighbourhood {
-    int first = none, end = none;  // its connections; none where all constraints lead to one neighbour
-    int own_rank = 0;              // freedoms that the body takes from itself, as by its radius
+    int first = none, end = none;  // its connections; empty if all constraints lead to one neighbour
+    int own_rank = 0;              // freedoms that it lacks without any constraint, such as a given radius
   };
 
   neighbour neighbour_at(const HXL3_body_graph::edge& at) const {
@@ -205,7 +205,7 @@ class underdetermined_order {
     int block = 0;
   };
 
-  // All that is connected with the body. Empty when a body of it is excluded.
+  // The steps of the connected component of a body. Empty when one of its bodies is excluded.
   std::vector<HXL3_planned_step> steps_around(int first) {
     const std::vector<int> component = find_component(first);
     if (std::ranges::any_of(component, [this](int i) { return graph_.is_excluded(i); })) return {};
@@ -243,7 +243,7 @@ class underdetermined_order {
   // From placed geometry or the base body outwards. Redundant constraints close no loop, so they are removed,
   // and blocks may fall apart.
   std::vector<std::vector<int>> find_blocks(const std::vector<int>& component) {
-    constexpr int root = 0;  // all that is placed
+    constexpr int root = 0;  // all placed geometry
     find_distances(component);
     for (int number = root; const int i : component) vertices_[i].number = ++number;
     HXL3_graph graph{static_cast<int>(component.size()) + 1, {}};
@@ -275,7 +275,8 @@ class underdetermined_order {
   }
 
   int find_base(const std::vector<int>& component, const HXL3_graph& graph) {
-    // With all vertices that are joined through it, and of these the most that one block joins.
+    // The number of vertices that are joined through each one, itself included, and the most through one
+    // block.
     std::vector<int> joined(graph.vertex_count, 1), greatest(graph.vertex_count);
     for (const HXL3_graph_block& each : HXL3_find_blocks(graph, graph.vertex_count)) {
       int all = 0;
@@ -284,7 +285,7 @@ class underdetermined_order {
       joined[each.cut_vertex()] += all;
       greatest[each.cut_vertex()] = std::max(greatest[each.cut_vertex()], all);
     }
-    std::vector<int> eccentricity(graph.vertex_count);  // to both ends of the longest way, nearly
+    std::vector<int> eccentricity(graph.vertex_count);  // the distance to both ends of a longest path, nearly
     int end = find_distances_from({component.front()}, component);
     for (int ends = 0; ends < 2; ++ends) {
       end = find_distances_from({end}, component);
@@ -300,8 +301,8 @@ class underdetermined_order {
     });
   }
 
-  // How many bodies are connected with each by constraints that hold as drawn. This counts before redundant
-  // constraints are removed, which may be all that connects two. Any constraint that doesn't hold parts them.
+  // How many bodies are connected with each one by constraints that are satisfied as drawn. Redundant
+  // constraints count, since two bodies may have no others. One unsatisfied constraint separates its bodies.
   void find_consistent(const std::vector<int>& component) {
     std::vector<HXL3_eq_elt> classes(component.size());
     for (int number = 0; const int i : component) vertices_[i].number = number++;
@@ -324,7 +325,7 @@ class underdetermined_order {
 
   // --- Distances and positions ---
 
-  // In constraints from placed geometry; none where nothing is joined to that.
+  // In constraints from placed geometry; none if the component isn't joined to any.
   void find_distances(const std::vector<int>& component) {
     std::vector<int> nearest;
     std::ranges::copy_if(component, std::back_inserter(nearest),

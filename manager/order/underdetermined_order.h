@@ -12,12 +12,12 @@ struct HXL3_planned_step {
   int block = 0;  // the biconnected component, from 0 on
 };
 
-// In which order underdetermined bodies are placed. Answers the steps of each connected component without an
-// excluded body. Nothing moves; only redundant constraints are removed from the graph.
+// Finds the order in which underdetermined bodies are placed: the steps of each connected component without
+// an excluded body. No body moves. Redundant constraints are removed from the graph.
 //
 // Blocks (biconnected components) are placed from known geometry outwards, or else from a base body that
-// stays. A block can follow its cut vertex wherever that goes. Within a block, the last step is found first:
-// a body that can keep its constraints wherever its neighbours go. The bodies that remain are coupled
+// stays. A block can follow its cut vertex rigidly. Within a block, the last step is found first: a body that
+// can satisfy its constraints wherever its neighbours are. The bodies that remain are coupled
 // (decompose/coupled_groups.h).
 std::vector<std::vector<HXL3_planned_step>> HXL3_order_underdetermined_bodies(
     HXL3_body_graph& graph, const std::vector<char>& is_placed, double size);

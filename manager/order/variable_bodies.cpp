@@ -13,8 +13,9 @@
 
 namespace {
 
-// Where all constraints have held before, the bodies move rigidly with the neighbour on which most hold then,
-// and start from there. From their old places, lengths that are to be equal can all converge to zero.
+// If all constraints were satisfied before, the bodies first move rigidly with one neighbour: with the one
+// that leaves most constraints satisfied. From their old places, lengths that have to be equal can all
+// converge to zero.
 bool solve_beside_neighbour(const HXL3_linked_bodies& component, const HXL3_construction_plan& plan,
                             double size) {
   if (!std::ranges::all_of(component.constraints, &HXL3_d_node::was_satisfied)) return false;
@@ -30,7 +31,7 @@ bool solve_beside_neighbour(const HXL3_linked_bodies& component, const HXL3_cons
     return std::ranges::count_if(component.constraints, std::not_fn(&HXL3_d_node::is_satisfied));
   };
   HXL3_trial trial(component);
-  std::pair fewest(count_unsatisfied(), 0.0);  // of equals, the neighbour that has moved farthest
+  std::pair fewest(count_unsatisfied(), 0.0);  // if several are equal, the neighbour that has moved farthest
   const HXL3_g_node* best = nullptr;
   for (HXL3_g_node* neighbour : neighbours) {
     const HXL3_transform_3d motion = neighbour->geometry->current_transform();

@@ -26,7 +26,7 @@ HXL3_linked_variables HXL3_find_linked_variables(std::span<HXL3_e_node* const> e
 
 namespace {
 
-// Null when the only unknown of the equation has no value, or only one that a length can't have.
+// Null when no value of the only unknown satisfies the equation, or only a negative length.
 const HXL3_variable_g_node* solve_for_unknown(const HXL3_e_node& e) {
   const auto link = std::ranges::find_if(
       e.links(), [](const HXL3_cf_node* each) { return !each->variable().is_determined; });

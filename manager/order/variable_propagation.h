@@ -14,6 +14,6 @@ struct HXL3_linked_variables {
 // The connected components of these equations.
 HXL3_linked_variables HXL3_find_linked_variables(std::span<HXL3_e_node* const> equations);
 
-// Gives variables their values, as long as an equation has a single unknown one: mostly equations drive
-// geometry. Variables that depend on geometry are left. False when the equations contradict each other.
+// Determines variables as long as an equation has a single unknown one. Variables that depend on geometry
+// remain unknown. False when the equations contradict each other.
 bool HXL3_propagate_equations(std::span<HXL3_e_node* const> equations);
