@@ -14,8 +14,10 @@
 
 namespace {
 
-constexpr int least_count = 6;   // bodies that are in no earlier super set: fewer save no time
-constexpr int most_trials = 50;  // from one body. Bounds the time; a heap of points takes more than three
+// Bodies that are in no earlier super set. Bounds the number of super sets; 1 and 40 take as long.
+constexpr int least_count = 6;
+// From one body. Bounds the time; the core of a heap of points takes more than three.
+constexpr int most_trials = 50;
 
 // Grows a super set from one body. First comes a core, such as three points: no rigid motion leaves all its
 // bodies in place. It is found by backtracking. Then all bodies are added that the super set determines.
