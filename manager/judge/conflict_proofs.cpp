@@ -68,7 +68,7 @@ bool are_angles_consistent(const relations& all, const HXL3_parallel_registry& s
   return angles.is_consistent();
 }
 
-// A path leads on from a line or plane only by a distance that is the same from all of it.
+// A path may continue from a line or plane only by a distance that is the same from all of its points.
 HXL3_distance_graph find_distances(const relations& all) {
   struct node {
     HXL3_feature feature;
@@ -131,7 +131,8 @@ constexpr condition conditions[] = {are_angles_consistent, are_offsets_feasible,
 
 // --- Where they are applied ---
 
-// What hangs on a single body can follow it. So a conflict lies in one block (biconnected component).
+// Bodies that are connected by a single body can follow it. So a conflict lies in one block (biconnected
+// component).
 std::vector<relations> find_blocks(relations all) {
   std::vector<relations> blocks;
   if (all.size() < 2) return blocks;
@@ -164,7 +165,7 @@ std::vector<relations> find_blocks(relations all) {
   return blocks;
 }
 
-// Whether its ends can't part in this direction.
+// Whether the relation determines the offset of its ends in this direction.
 bool holds_along(const relation& each, const HXL3_dir_3d& direction) {
   const auto slides = [&](const HXL3_feature& end) {
     return each.has(shape::plane) ? end.kind == shape::plane && HXL3_are_perpendicular(end.along, direction)
@@ -173,7 +174,8 @@ bool holds_along(const relation& each, const HXL3_dir_3d& direction) {
   return (each.gap || each.most) && std::ranges::none_of(each.ends, slides);
 }
 
-// Whether a path of other relations holds its ends to each other. Else there is a solution for it.
+// Whether a path of other relations also connects its ends in the direction in which they have to move. If
+// not, they can move there.
 bool is_closed_by(const relations& others, const relation& open) {
   const std::optional<HXL3_dir_3d> direction = HXL3_find_closing_translation(open);
   std::vector<int> reached{open.ends[0].body};
@@ -201,7 +203,7 @@ const condition* find_violated(const relations& stated, std::span<const conditio
   return found == by.end() ? nullptr : &*found;
 }
 
-// --- Who takes part ---
+// --- The constraints of a conflict ---
 
 constraints find_constraints(const relations& some) {
   constraints found;
@@ -216,8 +218,8 @@ constraints find_constraints(const relations& some) {
   return found;
 }
 
-// A cycle may lead over derived relations. These follow from several constraints, of which fewer may be
-// enough: then it is left to other proofs. Only a length between points needs them all.
+// A cycle may contain derived relations. Each follows from several constraints, and some of these may not be
+// needed for the conflict. Then the deletion filter is used. Only a length between points needs all of them.
 constraints find_inconsistent_cycle(const relations& block) {
   relations all = block, cycle;
   HXL3_add_derived_relations(all);
@@ -248,23 +250,23 @@ bool HXL3_are_proven_infeasible(const HXL3_linked_bodies& linked) {
 constraints HXL3_find_proven_conflict(const HXL3_linked_bodies& linked) {
   if (constraints found = find_too_large(linked); !found.empty()) return found;
   for (relations& block : find_blocks(HXL3_find_lasting_ties(linked))) {
-    // Mostly this chain is the conflict, and that is sooner proven than for the whole block.
-    const relations chain = HXL3_find_blocking_chain(block);
-    if (!chain.empty() && find_violated(chain)) return find_constraints(chain);
-    const condition* const violated = find_violated(block);
-    if (!violated) continue;
-    if (constraints found = find_inconsistent_cycle(block); !found.empty()) return found;
-    std::erase_if(block, [&chain](const relation& each) {
-      return std::ranges::find(chain, each.by, &relation::by) != chain.end();
+    // Mostly the conflict lies in this chain, and that is sooner proven than for the whole block.
+    relations chain = HXL3_find_blocking_chain(block);
+    const condition* violated = chain.empty() ? nullptr : find_violated(chain);
+    if (violated) {
+      block.swap(chain);
+    } else {
+      violated = find_violated(block);
+      if (!violated) continue;
+      if (constraints found = find_inconsistent_cycle(block); !found.empty()) return found;
+      std::ranges::stable_partition(block, [&chain](const relation& each) {
+        return std::ranges::find(chain, each.by, &relation::by) == chain.end();
+      });
+    }
+    HXL3_filter_by_deletion(block, [violated](const relations& some) {
+      return find_violated(some, {violated, 1}) != nullptr;
     });
-    const auto with_chain = [&chain](relations some) {
-      some.insert(some.end(), chain.begin(), chain.end());
-      return some;
-    };
-    HXL3_filter_by_deletion(block, [&](const relations& some) {
-      return find_violated(with_chain(some), {violated, 1}) != nullptr;
-    });
-    return find_constraints(with_chain(block));
+    return find_constraints(block);
   }
   return {};
 }

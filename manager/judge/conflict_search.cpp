@@ -66,13 +66,13 @@ HXL3_minimal_conflict prove_by_short_cycles(const search& s) {
   return {};
 }
 
-// The other constraints join its ends by a chain of joints, and that loop can't close.
+// The other constraints join its ends by a chain of joints, and no motion of the joints satisfies it.
 HXL3_minimal_conflict prove_by_open_loop(const search& s) {
   HXL3_d_node& last = *s.unmet.as_d_node();
   const auto may_grow = [&last](const HXL3_g_node* end) {
     return end->geometry->has_radius() && !last.is_dimension(HXL3_CONCENTRIC);
   };
-  if (std::ranges::any_of(last.ends(), may_grow)) return {};  // that may close the loop as well
+  if (std::ranges::any_of(last.ends(), may_grow)) return {};  // a larger radius may close the loop as well
   const double size = s.block.size();
   std::vector<HXL3_joint_link> chain = HXL3_find_joint_chain(last, s.block, size);
   if (chain.empty()) return {};
@@ -91,7 +91,7 @@ constexpr strategy proofs[] = {
     {"open loop of joints", is_dimension, prove_by_open_loop},
 };
 
-// --- Candidates: a few constraints that pull against each other ---
+// --- Candidates: a few constraints whose gradients cancel each other ---
 
 HXL3_minimal_conflict find_on_shortest_cycle(const search& s) {
   for (const bool through_known : {true, false}) {
@@ -119,8 +119,8 @@ constexpr strategy candidates[] = {
 
 // --- Whether a candidate is infeasible ---
 
-// Constraints with sides may hold on other sides, so many that got stuck may still have a solution. Many
-// distances between points seldom do.
+// Constraints with sides may have a solution on other sides, where a descent doesn't lead. Large sets of
+// distances between points seldom have another solution.
 bool have_sides(const constraints& some) {
   return std::ranges::any_of(
       some, [](HXL3_v_node* v) { return v->as_d_node() && HXL3_has_sides(*v->as_d_node()); });
@@ -132,18 +132,20 @@ class verification {
                const HXL3_kept_state& start)
       : problem_(problem), block_(block), all_(block.constraints), start_(start) {}
 
-  // What descents find infeasible is reduced, and then confirmed by a thorough search. Where that would take
-  // too long, the candidate counts as it is. Empty where all hold.
+  // A candidate for which descents find no solution is reduced, and then confirmed by a thorough search.
+  // Where this would take too long, the candidate is returned as it is. Empty if all constraints have a
+  // solution.
   constraints run(constraints candidate) const {
-    constexpr std::size_t most_of_many = 16;  // constraints of a block that is worth a search all the same
     // A row of rectangles needs the reduction. A mast of more bars, held by a cable, is reported as a whole.
     constexpr std::size_t most_reduced = 40;
-    constexpr std::size_t a_few_more = 5;  // constraints that are added one by one in the thorough search
-    if (problem_.is_one_of_many && all_.size() > most_of_many) return candidate;
+    // So many constraints are added one by one in the thorough search, and reduced by it. Each takes a
+    // search.
+    constexpr std::size_t a_few_more = 5;
+    if (problem_.is_one_of_many) return candidate;
     constraints grown = candidate;
     if (solve_or_grow(grown, HXL3_effort::descent, HXL3_most_examined)) return {};
     if (grown.size() <= most_reduced) {
-      reduce(grown);
+      reduce(grown, HXL3_effort::descent);
       candidate = grown;
     } else if (!have_sides(grown)) {
       return candidate;
@@ -151,13 +153,15 @@ class verification {
     const std::size_t enough = candidate.size() + a_few_more;
     if (solve_or_grow(grown, HXL3_effort::thorough, enough)) return {};
     if (grown.size() > most_reduced) return candidate;
-    if (grown.size() > enough) reduce(grown);
+    // Descents would miss the solutions for which the candidate was extended.
+    if (grown.size() > candidate.size())
+      reduce(grown, grown.size() > enough ? HXL3_effort::descent : HXL3_effort::thorough);
     return grown;
   }
 
  private:
-  // As long as a set has a solution, constraints that don't hold there are added: one by one, and of a large
-  // set all at once. True where all hold.
+  // While the set has a solution, constraints that are unsatisfied there are added to it: one by one, or all
+  // at once if the set is large. Returns whether all constraints have a solution.
   bool solve_or_grow(constraints& set, HXL3_effort effort, std::size_t one_by_one) const {
     bool is_start_untried = effort == HXL3_effort::descent;
     while (!is_known_infeasible(set) && HXL3_solve_some(set, block_, effort)) {
@@ -170,13 +174,11 @@ class verification {
       } else {
         if (std::exchange(is_start_untried, false) && descend_from_start()) return true;
         std::ranges::copy_if(all_, std::back_inserter(set), std::not_fn(&HXL3_v_node::is_satisfied));
-        constexpr std::size_t slowly = 8;  // growth by less than this part
-        if (set.size() > before && slowly * (set.size() - before) < before) set = all_;
       }
       if (set.size() == before) {
         if (before == all_.size() || !HXL3_have_turned_over_for_value(block_.as_bodies().constraints))
           return true;
-        set = all_;  // what has turned over takes part
+        set = all_;  // a body that has turned over takes part in the conflict
       }
       if (set.size() > HXL3_most_examined && !have_sides(set)) effort = HXL3_effort::descent;
     }
@@ -200,8 +202,8 @@ class verification {
     return solution.keep(HXL3_descend_to_solution(block_));
   }
 
-  // Of the constraints that don't hold beside a set, the one that joins the fewest further nodes. Among
-  // equals, rather one in a plane that many others share. Null when all hold.
+  // The unsatisfied constraint outside the set that joins the fewest further nodes. Of equal ones, one whose
+  // ends have many constraints. Null if all are satisfied.
   HXL3_v_node* find_next(const constraints& set) const {
     const std::unordered_set<HXL3_basic_g_node*> nodes = HXL3_nodes_at(set);
     std::unordered_map<const HXL3_g_node*, std::ptrdiff_t> uses;
@@ -232,11 +234,14 @@ class verification {
     });
   }
 
-  void reduce(constraints& set) const {
+  void reduce(constraints& set, HXL3_effort effort) const {
     constraints sorted = HXL3_find_shortest_cycles(problem_.unmet, {block_.nodes, set}, true).longest_first;
     if (!sorted.empty()) set.swap(sorted);
-    HXL3_filter_by_deletion(
-        set, [this](const constraints& some) { return !HXL3_have_solution_nearby(some, block_); });
+    HXL3_filter_by_deletion(set, [this, effort](const constraints& some) {
+      if (effort == HXL3_effort::descent) return !HXL3_have_solution_nearby(some, block_);
+      const HXL3_trial only_a_look(block_.as_bodies());
+      return !HXL3_solve_some(some, block_, effort);
+    });
   }
 
   const HXL3_conflict_problem& problem_;
@@ -257,7 +262,7 @@ constraints HXL3_prove_conflict(HXL3_v_node& unmet, const HXL3_linked_nodes& blo
 HXL3_minimal_conflict HXL3_find_minimal_conflict(const HXL3_conflict_problem& problem) {
   HXL3_v_node& unmet = problem.unmet;
   const HXL3_linked_bodies all = problem.component.as_bodies();
-  // Bodies can follow the block around the constraint, but numbers can't.
+  // Other bodies can follow the block around the constraint, but variables can't.
   const HXL3_linked_nodes block =
       all.variables.empty() ? HXL3_find_block_around(unmet, problem.component) : problem.component;
   if (HXL3_minimal_conflict found = proven(HXL3_prove_conflict(unmet, block))) return found;
@@ -267,7 +272,8 @@ HXL3_minimal_conflict HXL3_find_minimal_conflict(const HXL3_conflict_problem& pr
   if (!std::ranges::all_of(block.constraints, &HXL3_v_node::is_satisfied)) {
     const constraints candidate = found.empty() ? constraints{&unmet} : found;
     found = verification(problem, block, start).run(candidate);
-    // Parts of it have solutions, but the whole doesn't get there: better one is set aside than many fail.
+    // Its parts have solutions, but no search has satisfied all constraints together. Then a single one is
+    // set aside, since otherwise many would be unsatisfied.
     if (found.empty() && !unmet.is_satisfied()) found = candidate;
   }
   if (found.empty())

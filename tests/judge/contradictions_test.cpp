@@ -324,6 +324,36 @@ TEST(conflicts, name_what_has_no_common_solution_and_nothing_else) {
   }
 }
 
+TEST(conflicts, of_two_angles_do_not_name_the_hinge) {
+  application app;
+  const vec up{0, 0, 1}, along{1, 0, 1}, leaning{0, 1, 1};
+  auto *pin = app.line({}, up), *frame = app.line({}, along), *hole = app.line({}, up),
+       *door = app.line({}, leaning);
+  app.fixed(app.set({pin, frame}));
+  app.set({hole, door});
+  auto* hinge = app.concentric(pin, hole);
+  const auto angles = {app.angle(frame, door, 1.0), app.angle(frame, door, 1.5)};
+  app.evaluate();
+  EXPECT_EQ(app.status(hinge), HXL3_D_SOLVED);
+  for (auto* each : angles) EXPECT_NE(app.status(each), HXL3_D_SOLVED);
+}
+
+// The two ends of a bar. One can't be so far from the plane, wherever it is on the cylinder around `rail`.
+TEST(conflicts, that_take_a_thorough_search_name_no_constraint_too_many) {
+  application app;
+  auto *pin = app.point({3, -2, -1}), *track = app.line({-3, 2, 4}, {1, 0, 0}),
+       *rail = app.line({3, 2, -2}, {0, 1, 1}), *wall = app.plane({3, 1, -4}, {0, 1, 1});
+  auto *near = app.point({5, -3, 1}), *far = app.point({2, 2, 4});
+  app.fixed(app.set({pin, track, rail, wall}));
+  app.set({near, far});
+  const auto conflict = {app.distance(near, pin, 3), app.distance(near, track, std::sqrt(34.0)),
+                         app.distance(far, wall, 2 + 9 / std::sqrt(2.0))};
+  auto* beside = app.distance(far, rail, std::sqrt(19.0));
+  app.evaluate();
+  EXPECT_EQ(app.status(beside), HXL3_D_SOLVED);
+  for (auto* each : conflict) EXPECT_NE(app.status(each), HXL3_D_SOLVED);
+}
+
 // Of four points, one is fixed, and others hold a second one as well. Which six lengths can't be doesn't
 // depend on how far one of them is off.
 TEST(conflicts, name_the_edges_of_a_tetrahedron_that_can_not_be) {
