@@ -31,17 +31,17 @@ std::optional<HXL3_dir_3d> HXL3_find_closing_translation(const relation& unmet) 
 
 namespace {
 
-// Between two bodies. Its motions are seen from a random place: as drawn, several axes may lie in one plane
-// by chance, and block what they don't block elsewhere. Joints about the same axis are seen from the same
-// place.
+// The constraints between two bodies. Each joint gets a random centre, about which its motions are expressed.
+// As drawn, several axes may lie in one plane by chance, and block motions that they allow elsewhere. Joints
+// that share an axis share the centre.
 struct joint {
   std::vector<HXL3_d_node*> constraints = {};
-  HXL3_vec_3d seen_from = {};
+  HXL3_vec_3d centre = {};
 };
 
 std::optional<HXL3_motion_space> find_motions(const joint& of, double size) {
   const HXL3_g_node& body = *HXL3_free_bodies_at(*of.constraints.front()).front();
-  return HXL3_find_joint(body, of.constraints, of.seen_from, size);
+  return HXL3_find_joint(body, of.constraints, of.centre, size);
 }
 
 bool share_axis(const joint& a, const joint& b) {
@@ -55,7 +55,7 @@ bool share_axis(const joint& a, const joint& b) {
   });
 }
 
-// On the shortest path between the ends of the unmet relation.
+// The joints on the shortest path between the ends of the unmet relation.
 std::vector<joint> find_chain(const relation& unmet, const relations& block) {
   struct step {
     int body;
@@ -81,7 +81,8 @@ std::vector<joint> find_chain(const relation& unmet, const relations& block) {
   return chain;
 }
 
-// The motions that would close the unmet relation, as far as no joint gives way to them.
+// The motions that would satisfy the unmet relation. Each joint of the chain removes the motions that it
+// allows.
 class closing_motions {
  public:
   closing_motions(const relation& unmet, double size) : size_(size) {
@@ -117,7 +118,7 @@ class closing_motions {
  private:
   const double size_;
   HXL3_motion_space blocked_;
-  std::optional<HXL3_small_motion> translation_;  // where that is enough to close it
+  std::optional<HXL3_small_motion> translation_;  // if that is enough to satisfy it
   int freedoms_ = 0;
 };
 
@@ -135,20 +136,19 @@ relations HXL3_find_blocking_chain(const relations& block) {
   std::vector<joint> chain = find_chain(*unmet, block);
   HXL3_random random;
   for (std::size_t i = 0; i < chain.size(); ++i)
-    chain[i].seen_from =
-        i > 0 && share_axis(chain[i], chain[i - 1])
-            ? chain[i - 1].seen_from
-            : centre + size * HXL3_vec_3d(random.uniform(), random.uniform(), random.uniform());
+    chain[i].centre = i > 0 && share_axis(chain[i], chain[i - 1])
+                          ? chain[i - 1].centre
+                          : centre + size * HXL3_vec_3d(random.uniform(), random.uniform(), random.uniform());
   const auto blocks = [&closing](const joint& each) { return closing.are_blocked_by(each); };
   if (chain.empty() || !std::ranges::all_of(chain, blocks)) return {};
   for (joint& each : chain) {  // mostly one constraint of a joint is enough
     if (each.constraints.size() == 1) continue;
     const auto alone = std::ranges::find_if(each.constraints, [&](HXL3_d_node* d) {
-      return closing.are_blocked_by({{d}, each.seen_from});
+      return closing.are_blocked_by({{d}, each.centre});
     });
     if (alone != each.constraints.end()) each.constraints = {*alone};
   }
-  relations needed;
+  relations needed;  // a constraint is dropped if the rest of its joint still blocks the motion
   for (const relation& each : block) {
     bool is_needed = each.by == unmet->by;
     for (joint& own : chain) {

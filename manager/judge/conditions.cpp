@@ -83,10 +83,11 @@ class stated_conditions {
     own.add_position(g.position(), all_);
     if (g.has_direction() || (g.has_declared_radius() && !g.has_radius()))
       own.add_vector(g.direction(), all_);
+    // Three points of the parameter range, at different distances: a symmetric curve doesn't hide a change.
     for (const double share : {0.3, 0.7, 1.0}) add_shape(g, share, own);
   }
 
-  // Of a curve or surface that only the application knows.
+  // Of a curve or surface that the application evaluates.
   void add_shape(const HXL3_geometry& g, double share, frame& own) {
     const auto at = [share](const HXL3_parameter_range& range) { return range.low + share * range.length(); };
     switch (g.declared_kind()) {
@@ -106,7 +107,7 @@ class stated_conditions {
   }
 
   std::vector<double> all_;
-  std::map<int, frame> bodies_;  // by their numbers; all that is fixed is one
+  std::map<int, frame> bodies_;  // by their numbers; all fixed geometry is body 0
 };
 
 std::vector<double> find_own(const std::vector<HXL3_v_node*>& constraints) {

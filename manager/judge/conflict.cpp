@@ -72,7 +72,7 @@ void HXL3_conflict::set_aside_with(HXL3_v_node& culprit) {
   });
 }
 
-// --- What the application hears ---
+// --- Reported to the application ---
 
 namespace {
 
@@ -149,7 +149,8 @@ void HXL3_conflict::find_reason() {
 
 bool HXL3_conflict::is_reason_valid() const { return reason == present_reason(); }
 
-// Rigid values won't be changed. Where no other value takes part, there is a constraint too many.
+// The application won't change rigid values. If the conflict has no other value, there is a constraint too
+// many.
 HXL3_blame HXL3_conflict::present_reason() const {
   const auto is_rigid = [](HXL3_v_node* v) { return v->as_d_node() && v->as_d_node()->is_rigid(); };
   const auto is_binding = [&](HXL3_v_node* v) { return is_rigid(v) || !has_value(v); };
@@ -159,7 +160,7 @@ HXL3_blame HXL3_conflict::present_reason() const {
   return is_over_constrained_ || are_values_rigid ? HXL3_blame::one_too_many : HXL3_blame::value;
 }
 
-// Of the ends of what is set aside: the one with the fewest constraints, or the youngest.
+// The end of the culprit with the fewest constraints. Of equal ones, the youngest.
 void HXL3_conflict::find_geometry() {
   const auto rank = [](HXL3_basic_g_node* node) {
     HXL3_g_node* const body = node->as_any_g_node();

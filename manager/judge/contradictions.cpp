@@ -53,7 +53,7 @@ void HXL3_contradictions::take_out() {
       if (is_set_aside(*v)) set_aside_.add(*v);
 }
 
-// --- What the application hears ---
+// --- Reported to the application ---
 
 void HXL3_contradictions::find_reasons() {
   std::erase_if(conflicts_, [](const HXL3_conflict& each) {

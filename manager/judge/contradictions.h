@@ -13,8 +13,8 @@ class HXL3_changes;
 struct HXL3_kept_state;
 struct HXL3_linked_nodes;
 
-// The conflicts of a model. One constraint of each is set aside, and all bodies are placed as if it weren't
-// asked for: so what can hold does hold.
+// The conflicts of a model. One constraint of each is set aside, and the bodies are placed without it. So all
+// other constraints can be satisfied.
 class HXL3_contradictions {
  public:
   explicit HXL3_contradictions(HXL3_node_lists& graph) : graph_(graph), set_aside_(graph) {}
@@ -39,27 +39,29 @@ class HXL3_contradictions {
   // evaluation.
   void note_infeasible(const HXL3_linked_bodies& linked);
 
-  // --- While the others are placed ---
+  // --- While the bodies are placed ---
 
   void take_out();
   void put_back() { set_aside_.put_back(); }
   const HXL3_typed_list<HXL3_d_node>& left_out() const { return set_aside_.dimensions(); }
 
-  // --- What the application hears, once all are placed ---
+  // --- Reported to the application, after all bodies are placed ---
 
   void find_reasons();
-  HXL3_linked_bodies newly_found() const;  // all that new conflicts name
-  // Other constraints may have come there, or gone. Answers the geometry for which that changes something.
+  HXL3_linked_bodies newly_found() const;  // the constraints of new conflicts, with their bodies
+  // The geometry of a conflict changes when constraints at its ends are added or erased. Returns all geometry
+  // whose status changes by that.
   std::vector<HXL3_basic_g_node*> find_geometry_anew();
 
   // --- From one evaluation to the next ---
 
-  // A conflict stays known while other bodies follow changes, until something changes that decides about it.
-  // Then all are found anew, as in a new model.
+  // A conflict stays known until one of the conditions changes on which it depends. Then all conflicts are
+  // found again, as in a new model.
   void remember();
   bool do_remain() const;  // once the bodies have followed a change
   void forget();
-  // A constraint ends, or all at a geometry. What it was in conflict with may hold now.
+  // A constraint is erased, or all constraints at a geometry. The rest of its conflict may have a solution
+  // now.
   void leave(HXL3_v_node& ending, HXL3_changes& changes);
   void leave_at(const HXL3_g_node& ending, HXL3_changes& changes);
 
@@ -72,7 +74,8 @@ class HXL3_contradictions {
   HXL3_conditions conditions_of(const HXL3_conflict& conflict) const;
   bool remains(const HXL3_conflict& known) const;
   void remove_set_aside(HXL3_linked_nodes& component) const;
-  // A conflict around its culprit, now that all others hold: it mustn't depend on how it was found.
+  // Finds the conflict around its culprit again, while all other constraints are satisfied. So the reported
+  // constraints don't depend on how the conflict was found.
   std::optional<HXL3_conflict> prove_again(const HXL3_conflict& known) const;
 
   HXL3_node_lists& graph_;

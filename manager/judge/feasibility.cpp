@@ -22,7 +22,7 @@ bool are_proven_infeasible(const constraints& some, const HXL3_linked_nodes& lin
   return some.size() <= HXL3_most_examined && HXL3_are_proven_infeasible(HXL3_joined_by(some, linked));
 }
 
-// With what keeps their ends in a common plane.
+// With the constraints that keep their ends in a common plane.
 constraints with_common_planes(constraints some, const HXL3_linked_nodes& linked) {
   std::unordered_set<const HXL3_g_node*> planes, ends;
   for (HXL3_v_node* v : some)
@@ -101,10 +101,8 @@ constraints HXL3_go_to_feasible_subset(const HXL3_linked_nodes& component, const
     HXL3_v_node* const one = HXL3_find_drawn_farthest_off(unmet);
     if (from_start.keep(HXL3_descend_to_solution(component, one))) return {one};
   }
-  // Where most constraints were drawn off, a descent from there gets stuck sooner than from the placed
-  // bodies.
-  const std::size_t few = std::min(component.constraints.size() / 10, HXL3_most_searched);
-  if (unmet.size() > few && as_placed.size() < std::min(unmet.size(), as_drawn.size())) {
+  // If most constraints were unsatisfied as drawn, a descent from the placed bodies leads farther.
+  if (as_placed.size() < std::min(unmet.size(), as_drawn.size())) {
     placed.put_back();
     HXL3_minimise_residuals(subset);
     unmet = HXL3_find_unmet(component.constraints);

@@ -10,20 +10,22 @@ struct HXL3_kept_state;
 struct HXL3_linked_bodies;
 struct HXL3_linked_nodes;
 
-// Which constraints of a connected component hold together, whatever the others ask.
+// Which constraints of a connected component have a common solution.
 
-// Larger sets aren't reduced one by one, nor proven infeasible: that takes too long.
+// Constraints. Larger sets aren't extended one by one, nor proven infeasible: that takes too long. Chosen by
+// trial: with 10, some conflicts at swept surfaces aren't found, and 100 finds no more.
 inline constexpr std::size_t HXL3_most_examined = 30;
-// A conflict is searched for around each unmet constraint only if there are no more. Of many, most hold again
-// once a few conflicts are resolved.
+// Unmet constraints. If there are more, no long search is made around each of them: most are satisfied again
+// once a few conflicts are resolved. Chosen for two rigid groups of points that are joined by one bar too
+// many: with 30, more than this bar is set aside.
 inline constexpr std::size_t HXL3_most_searched = 5;
 
-// The bodies that some constraints join, and what shapes there depend on.
+// The bodies that some constraints join, with the geometry on which their shapes depend.
 HXL3_linked_bodies HXL3_joined_by(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& component);
 
 // --- These take the bodies to a solution. Where there is none, the bodies stay ---
 
-// Of some constraints. While others don't hold there, any solution is enough.
+// Of some constraints. If the rest can't be satisfied as well, any solution is enough.
 bool HXL3_solve_some(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& component,
                      HXL3_effort effort);
 // Of all, or all but one, by a descent alone.
@@ -33,10 +35,10 @@ bool HXL3_descend_to_solution(HXL3_linked_nodes component, const HXL3_v_node* wi
 std::vector<HXL3_v_node*> HXL3_go_to_feasible_subset(const HXL3_linked_nodes& component,
                                                      const HXL3_kept_state& drawn);
 
-// --- These only look ---
+// --- These move no body ---
 
 // By a descent alone.
 bool HXL3_have_solution_nearby(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& component);
-// Whether a single constraint keeps all from holding, so that no search for a solution of all is worth its
-// time: where all others hold nearby, and a few of them contradict it.
+// Whether all constraints but one have a solution nearby, and a few of them contradict that one. Then a
+// search for a solution of all is in vain.
 bool HXL3_is_one_held_off(const HXL3_linked_nodes& component);

@@ -81,7 +81,8 @@ class flipped_joint {
   }
 
  private:
-  // Half a turn about these leaves all directions, but for their sense where none is asked for.
+  // Half a turn about such an axis keeps or reverses each direction. Directions with a specified sense are
+  // kept.
   void find_axes(std::span<const HXL3_dir_3d> directions, std::span<const HXL3_dir_3d> with_sense) {
     const auto add = [&](const HXL3_dir_3d& axis) {
       const auto stays = [&axis](const HXL3_dir_3d& each) {
@@ -140,8 +141,8 @@ std::vector<HXL3_v_node*> HXL3_joint_loop::others() const {
   return all;
 }
 
-// Where joints only slide, other proofs tell it. With fewer starts, solutions are missed that a search for
-// all bodies finds.
+// Loops without rotations are left to the other proofs. With fewer starts, this method misses solutions that
+// a search for all bodies finds.
 bool HXL3_joint_loop::closes(const std::vector<HXL3_v_node*>& others, look how_far) {
   constexpr int beside = 3;  // up to this start near the drawing: there a straight chain of bars buckles
   constexpr int plain = 6;   // up to this start without flips: with 3, the conflict of a robot arm is missed
@@ -167,9 +168,7 @@ bool HXL3_joint_loop::closes(const std::vector<HXL3_v_node*>& others, look how_f
   if (converges(true)) return true;
   joints_.swap(translations);
   if (converges(true)) return true;
-  // Where all joints may flip, each one doubles the number of configurations.
-  const int further = closing_.has_value() ? 0 : std::clamp(static_cast<int>(chain_.size()) - 3, 0, 2);
-  const int starts = how_far == look::nearby ? plain : with_flips << further;
+  const int starts = how_far == look::nearby ? plain : with_flips;
   constexpr double a_little = 0.1, half_a_turn = 3.0;  // in radians, or in sizes of the model
   for (int start = 1; start < starts; ++start) {
     restart_randomly(held_by, start < beside ? a_little : half_a_turn, start - plain, starts - plain);
@@ -208,9 +207,9 @@ HXL3_transform_3d HXL3_joint_loop::motion_of_end() const {
   return all;
 }
 
-// Levenberg's method (1944). True also where it can't tell.
+// Levenberg's method (1944). True also if the result is in doubt.
 bool HXL3_joint_loop::converges(bool is_as_drawn, bool keeps_sides) {
-  constexpr int most_in_vain = 8;  // steps that are repeated with more damping
+  constexpr int most_in_vain = 8;  // steps that are repeated with more damping: bounds the time
   // Of the squared residual, in a step. With half of it, a straight chain doesn't buckle in time.
   constexpr double least_gain = 0.05;
   constexpr double first_damping = 1e-3, by = 8.0;  // usual values: no model is known that depends on them

@@ -11,9 +11,9 @@
 class HXL3_subdiagram;
 class HXL3_v_node;
 
-// A closed loop of joints: a chain, and the constraint between its ends. The joints hold wherever they are
-// moved. So only the equations of the closing constraint have to be solved, and the unknowns are the freedoms
-// of the joints.
+// A closed loop of joints: a chain, and the constraint between its ends. The unknowns are the freedoms of the
+// joints. Their motions keep the constraints of the chain satisfied, so only the equations of the closing
+// constraint have to be solved.
 class HXL3_joint_loop {
  public:
   HXL3_joint_loop(HXL3_d_node& closing, std::vector<HXL3_joint_link> chain, double size);

@@ -5,18 +5,19 @@
 class HXL3_v_node;
 struct HXL3_linked_nodes;
 
-// What the equations of a connected component tell where not all of its constraints have a common solution.
+// Finds conflicting constraints of a connected component from the gradients of its equations.
 
-// Takes the bodies to the least squares of all residuals, whether the constraints hold there or not.
+// Moves the bodies to a local minimum of the sum of all squared residuals, even if that is no solution.
 void HXL3_minimise_residuals(const HXL3_linked_nodes& linked);
-// To where most constraints hold nearby: the larger a residual, the less it counts. Answers the others.
+// Moves the bodies to a nearby place where most constraints are satisfied, by reweighted least squares: the
+// larger a residual, the smaller its weight. Returns the unsatisfied constraints.
 std::vector<HXL3_v_node*> HXL3_solve_most(const HXL3_linked_nodes& linked);
 
-// At the least squares, the gradients of unmet constraints cancel each other. Answers a few that do so,
-// around the one that is furthest off. Empty where all hold: then the bodies stay there.
+// In a local minimum, the gradients of unmet constraints cancel each other. Returns a few constraints that do
+// so, around the one with the largest residual. Empty if all are satisfied: then the bodies stay there.
 std::vector<HXL3_v_node*> HXL3_find_opposed(const HXL3_linked_nodes& linked);
-// Where all hold but one: with it, the constraints that hold its ends to each other, in the smallest split
-// component that tells it. Empty where they leave it a freedom.
+// If all constraints but one are satisfied: this one, and those that block the motion of its ends, in the
+// smallest split component where there are such. Empty if its ends can move.
 std::vector<HXL3_v_node*> HXL3_find_opposed_to_unmet(HXL3_v_node& unmet, const HXL3_linked_nodes& block);
 
 // Whether the Jacobian has a lower rank than the constraints have one by one, whatever their values.

@@ -13,7 +13,7 @@ namespace {
 
 using node = const HXL3_basic_g_node*;
 
-// Known geometry is null.
+// The nodes that a constraint joins. All known geometry is one node, the null pointer.
 std::vector<node> ends_of(HXL3_v_node& v) {
   const std::vector<HXL3_basic_g_node*> nodes = HXL3_nodes_at(v);
   std::vector<node> ends(nodes.begin(), nodes.end());
@@ -35,15 +35,16 @@ const HXL3_g_node* known_end_of(HXL3_v_node& v) {
   return nullptr;
 }
 
-// To each node, the lengths of the shortest paths from both ends of the constraint, without it.
-std::unordered_map<node, int> find_path_lengths(HXL3_v_node& one, const HXL3_linked_nodes& linked,
+// For each node, the sum of the lengths of the shortest paths from both ends of the given constraint, which
+// is on none of them. A missing path has the length `none`.
+std::unordered_map<node, int> find_path_lengths(HXL3_v_node& given, const HXL3_linked_nodes& linked,
                                                 bool through_known, int none) {
   std::unordered_map<node, std::vector<node>> neighbours;
   for (HXL3_v_node* v : linked.constraints)
-    if (const std::vector<node> ends = ends_of(*v); v != &one)
+    if (const std::vector<node> ends = ends_of(*v); v != &given)
       for (const node end : ends) std::ranges::copy(ends, std::back_inserter(neighbours[end]));
   std::unordered_map<node, int> lengths;
-  for (const node start : ends_of(one)) {
+  for (const node start : ends_of(given)) {
     std::unordered_map<node, int> steps{{start, 0}};
     std::vector<node> reached{start};
     for (std::size_t i = 0; i < reached.size(); ++i)
@@ -57,16 +58,17 @@ std::unordered_map<node, int> find_path_lengths(HXL3_v_node& one, const HXL3_lin
 
 }  // namespace
 
-HXL3_shortest_cycles HXL3_find_shortest_cycles(HXL3_v_node& one, const HXL3_linked_nodes& linked,
+HXL3_shortest_cycles HXL3_find_shortest_cycles(HXL3_v_node& given, const HXL3_linked_nodes& linked,
                                                bool through_known) {
   struct item {
     int length;
-    bool is_elsewhere;  // a constraint on the same geometry says plainly what others only say together
-    int at_known;       // minus the number of constraints at the same known geometry: rather few of these
+    bool is_elsewhere;  // shares no geometry with the given constraint: a conflict on the same geometry is
+                        // plainer
+    int at_known;  // minus the constraints at the same known geometry: a conflict should name few of these
     HXL3_v_node* v;
   };
   const int none = static_cast<int>(linked.constraints.size()) + 1;
-  std::unordered_map<node, int> lengths = find_path_lengths(one, linked, through_known, none);
+  std::unordered_map<node, int> lengths = find_path_lengths(given, linked, through_known, none);
   std::unordered_map<const HXL3_g_node*, int> at_known;
   for (HXL3_v_node* v : linked.constraints)
     if (const HXL3_g_node* known = known_end_of(*v)) ++at_known[known];
@@ -76,8 +78,8 @@ HXL3_shortest_cycles HXL3_find_shortest_cycles(HXL3_v_node& one, const HXL3_link
     int length = 0;
     for (const node end : ends_of(*v)) length = std::max(length, lengths[end]);
     const HXL3_g_node* const known = known_end_of(*v);
-    sorted.push_back({v == &one ? 0 : length, !share_geometry(*v, one), known ? -at_known[known] : 0, v});
-    if (v != &one) shortest = std::min(shortest, length);
+    sorted.push_back({v == &given ? 0 : length, !share_geometry(*v, given), known ? -at_known[known] : 0, v});
+    if (v != &given) shortest = std::min(shortest, length);
   }
   if (shortest >= none) return {};
   std::ranges::stable_sort(sorted, std::greater(), [](const item& each) {

@@ -28,23 +28,23 @@ class verdicts {
     HXL3_for_each_v_node(lists_, [this](HXL3_v_node& v) {
       if (v.is_internal()) return;
       if (v.between_known)
-        v.update_internal_status();  // the application may want to know more or less of it by now
+        v.update_internal_status();  // the application may have changed which statuses it wants
       else
         judge(v);
     });
-    define_all();
+    find_mobility();
     HXL3_for_each_g_node(lists_, [this](HXL3_basic_g_node& node) {
       if (!node.is_auxiliary()) judge(node);
       if (HXL3_g_node* g = node.as_any_g_node())
         for (HXL3_p_node& place : g->p_nodes) place.update_status(sliding_.contains(&place));
     });
   }
-  // Of a component without places on curves.
+  // For a component without help points that can slide along a curve or surface.
   void run(const HXL3_linked_nodes& part) {
     for (HXL3_v_node* v : part.constraints) judge(*v);
     for (HXL3_basic_g_node* node : part.nodes)
-      for_each_member(*node, [this](auto& each) { define_alone(each); });
-    if (!part.constraints.empty()) define_component(part);
+      for_each_member(*node, [this](auto& each) { find_mobility_alone(each); });
+    if (!part.constraints.empty()) find_mobility_of_component(part);
     for (HXL3_basic_g_node* node : part.nodes) {
       if (HXL3_set_g_node* set = node->as_set_g_node()) set->collect_member_changes();
       for_each_member(*node, [this](auto& each) { judge(each); });
@@ -89,7 +89,7 @@ class verdicts {
       found = blame == HXL3_blame::value ? HXL3_G_NOT_CONSISTENT_DIMENSIONS : HXL3_G_OVER_DEFINED;
     node.status.current = HXL3_reported_status(found);
   }
-  // Its own, or that of the body that it belongs to.
+  // That of the node itself, or else of its body.
   HXL3_blame blame_of(HXL3_basic_g_node& node) const {
     if (contradictions_.is_empty()) return HXL3_blame::none;
     const HXL3_blame own = contradictions_.blame_of(node);
@@ -98,75 +98,77 @@ class verdicts {
     return body ? contradictions_.blame_of(*body) : own;
   }
 
-  static void define(HXL3_basic_g_node& node, bool can_move, bool can_turn) {
+  static void set_mobility(HXL3_basic_g_node& node, bool can_move, bool can_rotate) {
     node.solve_state = can_move ? HXL3_solve_state::placed : HXL3_solve_state::determined;
     if (HXL3_g_node* g = node.as_any_g_node())
-      g->under_status.current = can_turn ? HXL3_G_WELL_DEFINED : HXL3_G_UNKNOWN;
+      g->under_status.current = can_rotate ? HXL3_G_WELL_DEFINED : HXL3_G_UNKNOWN;
   }
-  static void define_in_place(HXL3_basic_g_node& node) {
-    define(node, false, false);
+  static void set_immobile(HXL3_basic_g_node& node) {
+    set_mobility(node, false, false);
     if (const HXL3_set_g_node* set = node.as_set_g_node())
-      for (HXL3_si_node& entry : set->member_list) define(entry.member, false, false);
+      for (HXL3_si_node& entry : set->member_list) set_mobility(entry.member, false, false);
   }
 
-  static void define(const HXL3_linked_nodes& linked, const std::vector<HXL3_mobility::movable>& movable) {
-    for (HXL3_basic_g_node* node : linked.nodes) define_in_place(*node);
-    for (const HXL3_mobility::movable& each : movable) define(*each.node, true, each.turns);
+  static void set_mobility(const HXL3_linked_nodes& linked,
+                           const std::vector<HXL3_mobility::movable>& movable) {
+    for (HXL3_basic_g_node* node : linked.nodes) set_immobile(*node);
+    for (const HXL3_mobility::movable& each : movable) set_mobility(*each.node, true, each.turns);
   }
 
-  // The shape of such a curve or surface depends on other geometry, and so does whether it can change.
-  static void define_by_others(HXL3_g_node& g) {
+  // A curve or surface whose shape depends on other geometry can change when that geometry can move.
+  static void find_mobility_of_shape(HXL3_g_node& g) {
     bool can_change = false;
     for (const HXL3_h_node& half : g.h_nodes) {
       const HXL3_d_node& d = half.d_node();
       can_change |=
           d.is_dependence() && d.g_node_1() == &g && d.g_node_2()->solve_state == HXL3_solve_state::placed;
     }
-    define(g, can_change, false);
+    set_mobility(g, can_change, false);
   }
 
-  bool is_held(HXL3_basic_g_node& node) const {
+  bool is_determined(HXL3_basic_g_node& node) const {
     const HXL3_variable_g_node* variable = node.as_variable_g_node();
     return variable ? variable->is_determined : node.solve_state == HXL3_solve_state::determined;
   }
 
-  // Without the constraints to other bodies. False where its state is known already.
-  bool define_alone(HXL3_basic_g_node& node) const {
-    if (is_held(node) || node.is_auxiliary()) return false;
+  // Ignores the constraints to other bodies. False if the mobility is known already.
+  bool find_mobility_alone(HXL3_basic_g_node& node) const {
+    if (is_determined(node) || node.is_auxiliary()) return false;
     if (node.is_fixed()) {
-      define(node, false, false);
+      set_mobility(node, false, false);
       return false;
     }
     const HXL3_g_node* g = node.as_any_g_node();
     const bool goes_with_fixed = g && !HXL3_free_body_of(node);
-    define(node, !goes_with_fixed,
-           !goes_with_fixed && g && (node.as_set_g_node() || g->geometry->n_rotation_dof() > 0));
+    set_mobility(node, !goes_with_fixed,
+                 !goes_with_fixed && g && (node.as_set_g_node() || g->geometry->n_rotation_dof() > 0));
     return true;
   }
 
-  void define_all() {
-    bool are_all_held = true;
-    HXL3_for_each_g_node(lists_, [&](HXL3_basic_g_node& node) { are_all_held &= !define_alone(node); });
-    if (are_all_held) return;
+  void find_mobility() {
+    bool are_all_determined = true;
+    HXL3_for_each_g_node(lists_,
+                         [&](HXL3_basic_g_node& node) { are_all_determined &= !find_mobility_alone(node); });
+    if (are_all_determined) return;
     if (contradictions_.is_empty()) symmetry_bonds_ = HXL3_current_preproc().symmetry_bonds();
-    const auto is_known = [this](HXL3_basic_g_node& node) { return is_held(node); };
+    const auto is_known = [this](HXL3_basic_g_node& node) { return is_determined(node); };
     for (HXL3_linked_nodes& linked :
          HXL3_find_connected_components(lists_, is_known, &HXL3_v_node::is_satisfied))
-      define_component(std::move(linked));
+      find_mobility_of_component(std::move(linked));
     if (lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
       HXL3_for_each_g_node(lists_, [](HXL3_basic_g_node& node) {
-        if (HXL3_g_node* g = node.as_g_node(); g && g->is_first_of_dependence()) define_by_others(*g);
+        if (HXL3_g_node* g = node.as_g_node(); g && g->is_first_of_dependence()) find_mobility_of_shape(*g);
       });
     for (const HXL3_g_node_list* list : lists_.g_node_lists())
       for (HXL3_set_g_node& set : HXL3_sets_of(*list)) set.collect_member_changes();
   }
 
-  void define_component(HXL3_linked_nodes linked) {
-    std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return is_held(*node); });
+  void find_mobility_of_component(HXL3_linked_nodes linked) {
+    std::erase_if(linked.nodes, [this](HXL3_basic_g_node* node) { return is_determined(*node); });
     const auto is_to_blame = [this](const HXL3_basic_g_node* node) {
       return contradictions_.blame_of(*node) != HXL3_blame::none;
     };
-    if (std::ranges::all_of(linked.nodes, is_to_blame)) return;  // they get no other status
+    if (std::ranges::all_of(linked.nodes, is_to_blame)) return;  // their status is that of the conflict
     const HXL3_implied implied = HXL3_current_preproc().find_repeated(linked.constraints);
     std::erase_if(linked.constraints, [&implied](HXL3_v_node* v) { return implied.contains(v); });
     const auto is_image = [this](HXL3_basic_g_node* node) {
@@ -178,27 +180,27 @@ class verdicts {
     if (!images.empty())
       std::erase_if(linked.constraints,
                     [&is_image](HXL3_v_node* v) { return std::ranges::any_of(HXL3_nodes_at(*v), is_image); });
-    define_group(std::move(linked));
+    find_mobility_of_bodies(std::move(linked));
     for (HXL3_basic_g_node* node : images)
-      define_as(*node, *symmetry_bonds_.at(node->as_any_g_node()).original);
+      copy_mobility(*node, *symmetry_bonds_.at(node->as_any_g_node()).original);
   }
-  // A mirror image can move as its original does.
-  static void define_as(HXL3_basic_g_node& image, HXL3_g_node& original) {
-    if (!HXL3_free_body_of(original)) return define_in_place(image);
+  // A mirror image has the same freedoms as its original.
+  static void copy_mobility(HXL3_basic_g_node& image, HXL3_g_node& original) {
+    if (!HXL3_free_body_of(original)) return set_immobile(image);
     image.solve_state = original.solve_state;
     image.as_any_g_node()->under_status.current = original.under_status.current;
   }
-  void define_group(HXL3_linked_nodes linked) {
+  void find_mobility_of_bodies(HXL3_linked_nodes linked) {
     // The result must not depend on the order of the lists, which changes in a session.
     std::ranges::sort(linked.nodes, {}, &HXL3_basic_g_node::number);
     std::ranges::sort(linked.constraints, {}, &HXL3_v_node::number);
     if (const auto found = HXL3_find_implied_motions(linked)) {
-      define(linked, *found);
+      set_mobility(linked, *found);
       return;
     }
     linked.stay_on_sides();
     HXL3_mobility mobility(linked);
-    define(linked, mobility.find_movable());
+    set_mobility(linked, mobility.find_movable());
     for (HXL3_v_node* v : linked.constraints)
       if (HXL3_d_node* d = v->as_d_node())
         for (HXL3_g_node* end : {d->g_node_1(), d->g_node_2()})
