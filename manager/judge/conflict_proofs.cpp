@@ -53,6 +53,8 @@ bool are_angles_consistent(const relations& all, const HXL3_parallel_registry& s
   HXL3_parallel_registry directions = shared;
   HXL3_distance_graph angles{};
   const auto add = [&angles](std::size_t a, std::size_t b, double angle) {
+    // The errors of the angle and of both directions. Without them, bodies that are satisfied seem to be in
+    // conflict.
     constexpr double rounding = 3.0 * HXL3_negligible;
     angles.edges.push_back({a, b, angle - rounding, angle + rounding});
     angles.edges.push_back({b, a, angle - rounding, angle + rounding});
@@ -149,6 +151,7 @@ std::vector<relations> find_blocks(relations all) {
     joined.push_back({each.ends[0].body, each.ends[1].body});
     last = std::max({last, each.ends[0].body, each.ends[1].body});
   }
+  // There the proofs compare too many pairs of features on one body.
   const auto do_many_join_one_body = [&](const std::vector<int>& own) {
     if (own.size() <= HXL3_many) return false;
     std::vector<std::size_t> degrees(last + 1);

@@ -40,7 +40,7 @@ struct known_distances {
 
 // By Dijkstra's method. It ends at the first node that is too near.
 bool is_any_too_near(std::size_t start, const edges_by_node& edges_from, const known_distances& known) {
-  std::array<std::byte, 2000> room;
+  std::array<std::byte, 2000> room;  // enough for about 50 nodes; larger graphs take memory from the heap
   std::pmr::monotonic_buffer_resource memory(room.data(), room.size());
   std::pmr::vector<double> shortest(edges_from.size(), infinite, &memory);
   std::pmr::vector<const edge*> last(edges_from.size(), &memory);
@@ -91,7 +91,8 @@ std::vector<edge> HXL3_distance_graph::find_conflict() const {
   std::vector<edge> found;
   std::pair best(std::numeric_limits<int>::max(), 0.0);
   for (std::size_t start = 0; start < node_count; ++start) {
-    if (!found.empty() && node_count > HXL3_many) break;  // among many, the first one is enough
+    if (!found.empty() && node_count > HXL3_many)
+      break;  // of a large graph, the first conflict: bounds the time
     const known_distances known(start, edges_from);
     if (!is_any_too_near(start, edges_from, known)) continue;
     // For each node, the last path that was found, and the shortest of those that were followed.

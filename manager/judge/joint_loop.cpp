@@ -144,9 +144,10 @@ std::vector<HXL3_v_node*> HXL3_joint_loop::others() const {
 // Loops without rotations are left to the other proofs. With fewer starts, this method misses solutions that
 // a search for all bodies finds.
 bool HXL3_joint_loop::closes(const std::vector<HXL3_v_node*>& others, look how_far) {
-  constexpr int beside = 3;  // up to this start near the drawing: there a straight chain of bars buckles
-  constexpr int plain = 6;   // up to this start without flips: with 3, the conflict of a robot arm is missed
-  constexpr int with_flips = 46;  // 40 more, for the 32 combinations of five plates that may lie upside down
+  // The first start is the drawing. The next two are near it: there a straight chain of bars buckles.
+  constexpr int starts_nearby = 3;
+  constexpr int starts_without_flips = 6;  // with 3, the conflict of a robot arm is missed
+  constexpr int all_starts = 46;           // 40 with flips: five plates have 32 combinations of them
   joints_.clear();
   std::vector<joint> translations;
   std::vector<std::vector<HXL3_d_node*>> held_by;
@@ -168,11 +169,12 @@ bool HXL3_joint_loop::closes(const std::vector<HXL3_v_node*>& others, look how_f
   if (converges(true)) return true;
   joints_.swap(translations);
   if (converges(true)) return true;
-  const int starts = how_far == look::nearby ? plain : with_flips;
+  const int starts = how_far == look::nearby ? starts_without_flips : all_starts;
   constexpr double a_little = 0.1, half_a_turn = 3.0;  // in radians, or in sizes of the model
   for (int start = 1; start < starts; ++start) {
-    restart_randomly(held_by, start < beside ? a_little : half_a_turn, start - plain, starts - plain);
-    if (converges(false, start >= beside && how_far == look::nearby)) return true;
+    restart_randomly(held_by, start < starts_nearby ? a_little : half_a_turn, start - starts_without_flips,
+                     starts - starts_without_flips);
+    if (converges(false, start >= starts_nearby && how_far == look::nearby)) return true;
   }
   return false;
 }
@@ -212,7 +214,7 @@ bool HXL3_joint_loop::converges(bool is_as_drawn, bool keeps_sides) {
   constexpr int most_in_vain = 8;  // steps that are repeated with more damping: bounds the time
   // Of the squared residual, in a step. With half of it, a straight chain doesn't buckle in time.
   constexpr double least_gain = 0.05;
-  constexpr double first_damping = 1e-3, by = 8.0;  // usual values: no model is known that depends on them
+  constexpr double first_damping = 1e-3, damping_factor = 8.0;  // usual values: no known model needs others
   const HXL3_trial only_a_look(end_);
   HXL3_g_node& body = *end_.bodies.front();
   const HXL3_transform_3d first = motion_of_end();
@@ -252,7 +254,7 @@ bool HXL3_joint_loop::converges(bool is_as_drawn, bool keeps_sides) {
       before = square;
       best_error = error;
       best = joints_;
-      damping /= by;
+      damping /= damping_factor;
       for (std::size_t i = 0; i < system.equations().size(); ++i)
         residuals[i] = system.equations()[i].residual;
       read_jacobian(system);
@@ -261,7 +263,7 @@ bool HXL3_joint_loop::converges(bool is_as_drawn, bool keeps_sides) {
     } else {
       joints_ = best;
       if (best_error <= 1.0) return true;  // only rounding is left
-      damping *= by * by;
+      damping *= damping_factor * damping_factor;
       ++in_vain;
     }
     take_step(residuals, damping);

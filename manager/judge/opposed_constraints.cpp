@@ -154,14 +154,14 @@ bool opposed_constraints::are_points_dependent() {
 // arbitrary one. The same holds for the angle between directions that are kept parallel.
 bool has_singular_gradient(const HXL3_subdiagram::equation& each, const HXL3_subdiagram& system) {
   using std::numbers::pi;
-  const double nearly = 1e-9 * system.size(), missed = std::abs(each.residual);
+  const double rounding = 1e-9 * system.size(), missed = std::abs(each.residual);
   const HXL3_d_node* d = each.row->constraint().as_d_node();
   double value = 0.0;
   if (!d || !d->stated_value(value) || value == 0.0) return false;
-  if (d->is_dimension(HXL3_DISTANCE)) return std::abs(missed - std::abs(value)) < nearly;
+  if (d->is_dimension(HXL3_DISTANCE)) return std::abs(missed - std::abs(value)) < rounding;
   if (!d->is_dimension(HXL3_ANGLE) || d->angle_axis()) return false;
   const double angle = std::abs(std::remainder(value, 2.0 * pi)), lever = system.length_per_radian();
-  return std::min(std::abs(missed - lever * angle), std::abs(missed - lever * (pi - angle))) < nearly;
+  return std::min(std::abs(missed - lever * angle), std::abs(missed - lever * (pi - angle))) < rounding;
 }
 
 bool opposed_constraints::are_dependent() {
