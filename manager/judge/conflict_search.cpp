@@ -136,12 +136,15 @@ class verification {
   // Where this would take too long, the candidate is returned as it is. Empty if all constraints have a
   // solution.
   constraints run(constraints candidate) const {
+    // Constraints of a block that is searched in any case. Without the search, two plates that were drawn far
+    // apart seem to be in conflict when a third constraint can't be satisfied.
+    constexpr std::size_t most_of_many = 16;
     // A row of rectangles needs the reduction. A mast of more bars, held by a cable, is reported as a whole.
     constexpr std::size_t most_reduced = 40;
     // So many constraints are added one by one in the thorough search, and reduced by it. Each takes a
     // search.
     constexpr std::size_t a_few_more = 5;
-    if (problem_.is_one_of_many) return candidate;
+    if (problem_.is_one_of_many && all_.size() > most_of_many) return candidate;
     constraints grown = candidate;
     if (solve_or_grow(grown, HXL3_effort::descent, HXL3_most_examined)) return {};
     if (grown.size() <= most_reduced) {
