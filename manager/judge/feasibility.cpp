@@ -101,8 +101,11 @@ constraints HXL3_go_to_feasible_subset(const HXL3_linked_nodes& component, const
     HXL3_v_node* const one = HXL3_find_drawn_farthest_off(unmet);
     if (from_start.keep(HXL3_descend_to_solution(component, one))) return {one};
   }
-  // If most constraints were unsatisfied as drawn, a descent from the placed bodies leads farther.
-  if (as_placed.size() < std::min(unmet.size(), as_drawn.size())) {
+  // If most constraints were unsatisfied as drawn, a descent from the placed bodies leads farther. Not for a
+  // few unmet constraints, less than a tenth: from there, random models lost a constraint that has a
+  // solution.
+  const std::size_t few = std::min(component.constraints.size() / 10, HXL3_most_searched);
+  if (unmet.size() > few && as_placed.size() < std::min(unmet.size(), as_drawn.size())) {
     placed.put_back();
     HXL3_minimise_residuals(subset);
     unmet = HXL3_find_unmet(component.constraints);

@@ -169,7 +169,10 @@ bool HXL3_joint_loop::closes(const std::vector<HXL3_v_node*>& others, look how_f
   if (converges(true)) return true;
   joints_.swap(translations);
   if (converges(true)) return true;
-  const int starts = how_far == look::nearby ? starts_without_flips : all_starts;
+  // Where all joints may flip, each further one doubles the number of combinations. At most four times as
+  // many starts bound the time.
+  const int further = closing_.has_value() ? 0 : std::clamp(static_cast<int>(chain_.size()) - 3, 0, 2);
+  const int starts = how_far == look::nearby ? starts_without_flips : all_starts << further;
   constexpr double a_little = 0.1, half_a_turn = 3.0;  // in radians, or in sizes of the model
   for (int start = 1; start < starts; ++start) {
     restart_randomly(held_by, start < starts_nearby ? a_little : half_a_turn, start - starts_without_flips,
