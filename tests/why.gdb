@@ -16,7 +16,7 @@ STAGES = ["HXL3_evaluation::run", "HXL3_evaluation::find_changes", "HXL3_place_c
           "HXL3_place_underdetermined_bodies", "HXL3_place_bodies_with_variables", "HXL3_place_simultaneously",
           "HXL3_make_motion_sparse", "HXL3_contradictions::search", "HXL3_contradictions::find_reasons",
           "HXL3_evaluation::judge", "HXL3_evaluation::report", "HXL3_drag_session::take_step"]
-PLACING = ["HXL3_place_body", "HXL3_place_as_one", "HXL3_place_group", "HXL3_settle_group", "HXL3_correct_nearby",
+PLACING = ["HXL3_place_body", "HXL3_place_as_one", "HXL3_place_group", "HXL3_correct_nearby",
            "HXL3_shift_across", "HXL3_search_joint_place"]
 RESULTS = {"HXL3_placed::there": "placed", "HXL3_placed::loose": "can still move, not placed yet",
            "HXL3_placed::lost": "no solution", "HXL3_placed::stuck": "local minimum",
