@@ -18,4 +18,19 @@ TEST(angle_row, holds_an_angle_while_its_axis_tilts) {
   EXPECT_TRUE(app.satisfied(angle));
 }
 
+// The axis belongs to the arm, and leans against the base. The angle was satisfied so.
+TEST(angle_row, takes_a_new_value_by_a_small_rotation) {
+  application app;
+  auto *base = app.fixed(app.line({}, {1, 0, 0})), *arm = app.line({}, {0.6, 0.8, 0}),
+       *axis = app.line({}, unit({0.8, -0.6, 1}));
+  app.set({arm, axis});
+  auto* angle = app.angle(base, arm, std::acos(0.6))->about(axis);
+  app.evaluate();
+  const vec before = arm->along;
+  angle->value += 0.05;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(std::acos(dot(arm->along, before)), 0.05, 1e-3);
+}
+
 }  // namespace
