@@ -211,8 +211,8 @@ class motion_equations {
     body.geometry->bounding_box(own);
     // A body with some freedom may be held next to its centre. Then its lever is as long as the body, or for
     // a line as the geometry that it touches. Whether there is any freedom depends on the levers of the
-    // constraints alone: a curve may be a thousand times as long.
-    if (conditions_.may_have_freedom && !conditions_.contacts.empty()) {
+    // constraints alone: a curve may be a thousand times as long. A rigid set has no size of its own.
+    if (conditions_.is_single && conditions_.may_have_freedom && !conditions_.contacts.empty()) {
       HXL3_bounding_box met = own;
       if (!is_wide(own))
         for (const HXL3_d_node* d : conditions_.contacts) d->other_end(&body)->geometry->bounding_box(met);

@@ -608,4 +608,21 @@ TEST(closed_form, has_its_name_in_the_log) {
   }
 }
 
+// However long the cone is, its place is corrected by a small rotation.
+TEST(closed_form, rotates_a_body_with_a_cone_by_little) {
+  application app;
+  const vec handle{4.45, -2.8, -2.38}, along = unit({0.53, 0.4, 0.75});
+  const motion off = motion::translation({0.5, 0, 0}) * motion::rotation(handle, {-1, 0, 0}, 0.25);
+  geometry *rests_on = app.fixed(app.point(off(vec{-1.09, -2.5, -1.49}))),
+           *leans_on = app.fixed(app.point(off(vec{-1.15, 1.95, 3.24}))),
+           *ring = app.torus({-2.46, -1.54, -3.28}, unit({0.39, -0.68, -0.63}), 1.95, 0.5),
+           *cone = app.cone({-1.88, 2.49, 3.57}, along, 1, 0.5);
+  app.set({app.point(handle), ring, cone});
+  app.coincident(ring, rests_on);
+  app.coincident(cone, leans_on);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(std::acos(dot(cone->along, along)), 0.25);
+}
+
 }  // namespace
