@@ -52,7 +52,12 @@ HXL3_linked_bodies HXL3_joined_by(const constraints& some, const HXL3_linked_nod
 bool HXL3_solve_some(const constraints& some, const HXL3_linked_nodes& linked, HXL3_effort effort) {
   if (are_proven_infeasible(some, linked)) return false;
   const HXL3_linked_bodies joined = HXL3_joined_by(some, linked);
-  const constraints others = some.size() < linked.constraints.size() ? linked.constraints : constraints();
+  // The next search starts where this one ends. So few bodies move as little as possible each time, and many
+  // only once all constraints hold, which saves time. So does a single body that is searched for thoroughly.
+  const bool are_many = linked.constraints.size() > HXL3_most_examined;
+  const bool is_long_search = effort == HXL3_effort::thorough && joined.bodies.size() == 1;
+  const bool is_any_enough = some.size() < linked.constraints.size() && (are_many || is_long_search);
+  const constraints others = is_any_enough ? linked.constraints : constraints();
   if (HXL3_search_joint_place({.linked = joined, .effort = effort, .others = others})) return true;
   // Bodies that move freely in space may miss the solution of a drawing, which lies in its plane.
   const constraints drawn = effort == HXL3_effort::thorough ? with_common_planes(some, linked) : some;
