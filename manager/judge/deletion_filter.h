@@ -14,7 +14,7 @@ void HXL3_filter_by_deletion(std::vector<T>& set, auto is_infeasible) {
     count = std::clamp<std::size_t>(count, 1, set.size() - kept);
     std::vector<T> others = set;
     others.erase(others.begin() + kept, others.begin() + kept + count);
-    if (is_infeasible(others)) {
+    if (!others.empty() && is_infeasible(others)) {
       set.swap(others);
       count *= 2;
     } else if (count > 1) {
