@@ -1,8 +1,7 @@
 #pragma once
 
 #include <algorithm>
-#include <map>
-#include <string_view>
+#include <vector>
 
 // How the geometry of a system was placed: a log for developers.
 struct HXL3_resolution_statistics {
@@ -11,9 +10,11 @@ struct HXL3_resolution_statistics {
   int groups = 0;       // groups of bodies that were placed simultaneously
   int in_groups = 0;    // bodies in them
   int largest_group = 0;
-  // Numbers of problems, by the strategy that solved them (strategies.h).
-  std::map<std::string_view, int> solved_by;
+  std::vector<const char*> strategies;  // that have solved a problem (strategies.h)
 
+  void add_strategy(const char* name) {
+    if (std::ranges::find(strategies, name) == strategies.end()) strategies.push_back(name);
+  }
   void add_group(int size) {
     ++groups;
     in_groups += size;

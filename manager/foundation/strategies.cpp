@@ -5,5 +5,5 @@
 
 void HXL3_note_strategy(const char* name, bool is_solved) {
   if (HXL3_resolution_statistics* statistics = HXL3_current_globals().statistics; statistics && is_solved)
-    ++statistics->solved_by[name];
+    statistics->add_strategy(name);
 }

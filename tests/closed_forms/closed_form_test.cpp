@@ -8,8 +8,7 @@
 #include <vector>
 
 #include "application/application.h"
-#include "driver/dimension_system.h"
-#include "foundation/resolution_statistics.h"
+#include "support/solved_by.h"
 
 namespace {
 
@@ -603,8 +602,7 @@ TEST(closed_form, has_its_name_in_the_log) {
     add(app)->move(motion::translation({0.01, 0.02, 0.03}));
     app.evaluate();
     EXPECT_TRUE(app.satisfied()) << name;
-    const HXL3_api_entry_scope entry(*app.system());
-    EXPECT_TRUE(HXL3_current_globals().statistics->solved_by.contains(name)) << name;
+    EXPECT_TRUE(was_solved_by(app, name)) << name;
   }
 }
 

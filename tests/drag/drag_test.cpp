@@ -10,8 +10,7 @@
 
 #include "application/application.h"
 #include "application/check.h"
-#include "driver/dimension_system.h"
-#include "foundation/resolution_statistics.h"
+#include "support/solved_by.h"
 
 namespace {
 
@@ -23,12 +22,6 @@ void expect_near(const vec& found, const vec& expected, double tolerance = 1e-6)
   EXPECT_LE(length(found - expected), tolerance)
       << "at (" << found.x << ", " << found.y << ", " << found.z << ") instead of (" << expected.x << ", "
       << expected.y << ", " << expected.z << ")";
-}
-
-// Whether this strategy (drag/projection.cpp, drag/drag_session.cpp) has solved a step of the present drag.
-bool was_solved_by(application& app, const char* strategy) {
-  const HXL3_api_entry_scope entry(*app.system());
-  return HXL3_current_globals().statistics->solved_by.contains(strategy);
 }
 
 TEST(drag, counts_a_motion_from_where_the_drag_began) {

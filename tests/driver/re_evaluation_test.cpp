@@ -10,8 +10,7 @@
 #include <vector>
 
 #include "application/application.h"
-#include "driver/dimension_system.h"
-#include "foundation/resolution_statistics.h"
+#include "support/solved_by.h"
 
 namespace {
 
@@ -84,8 +83,7 @@ TEST(re_evaluation, logs_how_it_has_followed_a_change) {
   for (const auto& [strategy, change] : changes) {
     change();
     app.re_evaluate();
-    const HXL3_api_entry_scope entry(*app.system());
-    EXPECT_EQ(HXL3_current_globals().statistics->solved_by[strategy], 1) << strategy;
+    EXPECT_TRUE(was_solved_by(app, strategy)) << strategy;
   }
 }
 

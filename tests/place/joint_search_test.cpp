@@ -11,21 +11,14 @@
 #include <vector>
 
 #include "application/application.h"
-#include "driver/dimension_system.h"
-#include "foundation/resolution_statistics.h"
 #include "support/small_stack.h"
+#include "support/solved_by.h"
 
 namespace {
 
 using in_memory::geometry;
 
 const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
-
-// Whether this strategy (place/joint_search.cpp) has solved a problem of the last evaluation.
-bool was_solved_by(application& app, const char* strategy) {
-  const HXL3_api_entry_scope entry(*app.system());
-  return HXL3_current_globals().statistics->solved_by.contains(strategy);
-}
 
 // A part and its surroundings, at a solution.
 struct places {
