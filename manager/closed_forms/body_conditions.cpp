@@ -14,7 +14,6 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/rows/angle_row.h"
-#include "numeric/rows/gap_row.h"
 #include "numeric/rows/row_place.h"
 #include "values/infinite_cone.h"
 

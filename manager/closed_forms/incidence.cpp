@@ -27,7 +27,7 @@ struct incidence_pair {
   }
 };
 
-// --- The theorems. Each answers false where its geometry is degenerate ---
+// --- The theorems. Each returns false where its geometry is degenerate ---
 
 // The triangle of both arms and the distance has known sides: its angle follows (law of cosines).
 bool put_arm_at_distance(const incidence_pair& p, const HXL3_vec_3d& arm, const HXL3_vec_3d& known_arm) {

@@ -4,7 +4,7 @@ class HXL3_d_node;
 
 enum class HXL3_placed {
   there,  // all constraints are satisfied
-  loose,  // the constraints leave the body some freedom, and it hasn't moved
+  loose,  // underdetermined: the body can still move, and was left where it is
   lost,   // there is no solution, or none near by
   stuck   // the search has ended in a local minimum. From another start it may find a solution
 };

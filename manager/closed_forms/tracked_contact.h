@@ -72,7 +72,7 @@ class HXL3_tracked_contact {
   bool build_equations(const HXL3_transform_3d& motion, double growth, double size);
   bool build_equations_on_plane(int plane, const HXL3_transform_3d& motion, double size);
   HXL3_vec_3d outward(const HXL3_vec_3d& place) const;  // from the centre or axis at the start
-  // Answers their steps. Parameters at the limit of their range are fixed.
+  // Returns their steps. Parameters at the limit of their range are fixed.
   std::array<double, 2> eliminate_parameters(const std::array<bool, 2>& are_fixed);
 
   HXL3_d_node& dimension_;

@@ -26,7 +26,7 @@ bool can_be_edge(HXL3_d_node& d) {
   const HXL3_dimension_data* data = d.dimension_data();
   const bool may_share_place =
       data && data->has_parameter_nodes;  // a point on a curve, with other constraints
-  return (!may_share_place && HXL3_dimension_type::of(d.dimension_type()).goes_outward) ||
+  return (!may_share_place && HXL3_dimension_type::of(d.dimension_type()).is_graph_edge) ||
          HXL3_gap_row::states(d) || d.joins_evaluated_axes();
 }
 

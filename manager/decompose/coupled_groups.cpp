@@ -70,7 +70,7 @@ class equation_matching {
     while (!ready.empty()) {
       const int body = ready.top().second;
       ready.pop();
-      if (asked[body] == 0 || !can_meet(body, asked[body])) continue;
+      if (asked[body] == 0 || !can_satisfy(body, asked[body])) continue;
       for (const half_edge& each : bodies_.vertices()[body].edges) {
         const int count = std::exchange(open_[each.edge()], 0);
         if (count == 0) continue;
@@ -82,7 +82,7 @@ class equation_matching {
     }
   }
   // Whether the equations are independent.
-  bool can_meet(int body, int count) const {
+  bool can_satisfy(int body, int count) const {
     HXL3_motion_subspace taken = bodies_.vertices()[body].fixed;
     const int before = taken.dimension();
     for (const half_edge& each : bodies_.vertices()[body].edges)
@@ -113,7 +113,7 @@ class equation_matching {
     int from;   // the path that it continues
   };
   // An augmenting path leads to a body with a free freedom. Each body on the path passes an equation on to
-  // the next one. Answers the end that has a free freedom then. None if no path exists: then the bodies that
+  // the next one. Returns the end that has a free freedom then. None if no path exists: then the bodies that
   // were reached stay marked as full.
   int augment(const std::array<int, 2>& ends) {
     int count = 0;

@@ -16,7 +16,6 @@
 #include "nodes/quantities/r_node.h"
 #include "numeric/levenberg_marquardt.h"
 #include "numeric/row_assembly.h"
-#include "place/joint_search.h"
 #include "place/place_body.h"
 #include "place/place_group.h"
 #include "values/rigid_motion.h"

@@ -66,8 +66,8 @@ void HXL3_drag_session::take_hold() {
 
 // --- A step ---
 
-// It starts from the present configuration, or from the one in which the hand was there before. As long as
-// the moving bodies can't make way, further levels are added.
+// Starts from the present configuration, or from the one that the mechanism had when the hand was there
+// before. If the moving bodies can't reach the hand, further levels are added.
 void HXL3_drag_session::take_step(const std::function<void(const HXL3_linked_bodies&)>& announce) {
   const auto add_levels = [&] { announce(mechanism_.add_levels(settings.mode)); };
   if (settings.mode != HXL3_DRAG_MINIMUM_MOVE && !mechanism_.do_all_move()) add_levels();

@@ -1,4 +1,3 @@
-#include <algorithm>
 
 #include "drag/hand.h"
 #include "nodes/g_node.h"

@@ -138,7 +138,7 @@ class changed_placement : HXL3_driver_part {
   // --- Variables ---
 
   // Solves the equations that have changed, come or gone, and notes the constraints whose values they change.
-  // Answers all variables that hang together with them; none when geometry has to be solved for as well.
+  // Returns these and all connected variables. None if geometry has to be solved for as well.
   std::optional<HXL3_linked_variables> propagate_equations() {
     std::vector<HXL3_e_node*> changed;
     bool can_follow = true;

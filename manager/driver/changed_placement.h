@@ -6,7 +6,7 @@ class HXL3_d_node;
 class HXL3_v_node;
 struct HXL3_evaluated;
 
-// Places the bodies that depend on the changes. Answers why the whole model has to be placed anew instead;
+// Places the bodies that depend on the changes. Returns why the whole model has to be placed anew instead;
 // null when it needn't.
 const char* HXL3_place_changed(HXL3_idimension_system& system, HXL3_evaluated& found,
                                HXL3_g_node_span listed);

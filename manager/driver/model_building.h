@@ -34,7 +34,7 @@ class HXL3_model_building : HXL3_driver_part {
   HXL3_e_node* add_e_const(void* application_pointer, double constant);
   HXL3_variable_g_node* add_v(void* application_pointer, HXL3_v_node* owner = nullptr);
   HXL3_p_node* parameter_node(void* application_pointer, HXL3_g_node* g, HXL3_d_node* d);
-  // A second term between the same two takes the first one away, and answers false.
+  // A second term between the same two takes the first one away, and returns false.
   bool add_v_to_e(void* application_pointer, HXL3_e_node* e, HXL3_variable_g_node* v);
   bool add_v_to_e_value(double coefficient, HXL3_e_node* e, HXL3_variable_g_node* v);
 

@@ -28,7 +28,7 @@ bool was_solved(const HXL3_node_lists& lists) {
   return false;
 }
 
-// Then the newer part moves to the older one.
+// Whether constraints join just two bodies. Then the newer one moves to the older one.
 bool has_two_parts(const HXL3_node_lists& lists) {
   HXL3_bodies_there parts;
   for (HXL3_d_node& d : lists.d_nodes) {
@@ -60,8 +60,8 @@ void HXL3_model_placement::start_over() {
   if (!contradictions_.is_empty()) HXL3_restart_preproc();
 }
 
-// Where constraints are unmet, conflicts are searched for. Then everything is placed again, without one
-// constraint of each.
+// If constraints are unsatisfied, conflicts are searched for. Then all bodies are placed again, without one
+// constraint of each conflict.
 void HXL3_model_placement::run(HXL3_moved_start& start, bool may_join_new_parts) {
   // One search finds all conflicts of most models. Two were needed where equations drive constraints, and
   // none is known that needs more.
@@ -91,8 +91,9 @@ bool is_newly_driven(const HXL3_d_node& d) {
   return !d.between_known && d.reported.is_new() && d.variable_link;
 }
 
-// None where there are more than so many.
-std::vector<HXL3_d_node*> find_unmet(const HXL3_node_lists& lists, std::size_t most) {
+// Unsatisfied constraints, and those whose new variable may still get its value. None if there are more than
+// `most`.
+std::vector<HXL3_d_node*> find_joining(const HXL3_node_lists& lists, std::size_t most) {
   std::vector<HXL3_d_node*> found;
   for (HXL3_d_node& d : lists.d_nodes) {
     if ((!d.between_known && !d.is_satisfied()) || is_newly_driven(d)) found.push_back(&d);
@@ -123,23 +124,23 @@ void determine_value(HXL3_d_node& d) {
 
 // Moves new parts to the assembly, which stays. In a new model, only the second part moves to the first one.
 void HXL3_model_placement::join_new_parts(HXL3_moved_start& start) {
-  std::vector<HXL3_d_node*> unmet =
-      find_unmet(node_lists_, was_solved_ || are_first_parts_ ? HXL3_most_new_constraints : 1);
-  if (unmet.empty()) return;
-  const bool is_single = unmet.size() == 1;
+  std::vector<HXL3_d_node*> joining =
+      find_joining(node_lists_, was_solved_ || are_first_parts_ ? HXL3_most_new_constraints : 1);
+  if (joining.empty()) return;
+  const bool is_single = joining.size() == 1;
   const bool is_any_driven =
-      std::ranges::any_of(unmet, [](const HXL3_d_node* d) { return is_newly_driven(*d); });
-  std::ranges::for_each(unmet, [](HXL3_d_node* d) { determine_value(*d); });
-  std::erase_if(unmet, [](const HXL3_d_node* d) { return d->is_set_aside() || d->is_satisfied(); });
+      std::ranges::any_of(joining, [](const HXL3_d_node* d) { return is_newly_driven(*d); });
+  std::ranges::for_each(joining, [](HXL3_d_node* d) { determine_value(*d); });
+  std::erase_if(joining, [](const HXL3_d_node* d) { return d->is_set_aside() || d->is_satisfied(); });
   bool have_joined = false;
   if (was_solved_) {
-    have_joined = HXL3_join_new_parts(unmet, contradictions_);
+    have_joined = HXL3_join_new_parts(joining, contradictions_);
   } else {
     // In a new model, a single unsatisfied constraint is mostly wrong.
-    if (is_single) contradictions_.prove_around(HXL3_find_doubtful(unmet));
-    std::erase_if(unmet, &HXL3_d_node::is_set_aside);
-    if (!is_any_driven && (!are_first_parts_ || unmet.empty())) return;
-    have_joined = are_first_parts_ && HXL3_join_new_parts(std::move(unmet), HXL3_effort::restarts);
+    if (is_single) contradictions_.prove_around(HXL3_find_doubtful(joining));
+    std::erase_if(joining, &HXL3_d_node::is_set_aside);
+    if (!is_any_driven && (!are_first_parts_ || joining.empty())) return;
+    have_joined = are_first_parts_ && HXL3_join_new_parts(std::move(joining), HXL3_effort::restarts);
   }
   if (have_joined) start.move_here();
   start_over();

@@ -3,7 +3,6 @@
 #include "drag/drag_session.h"
 #include "drag/hand.h"
 #include "drag/rigid_motion.h"
-#include "driver/dimension_system.h"
 #include "driver/idimension_system.h"
 #include "driver/model_placement.h"
 #include "foundation/undoable.h"

@@ -88,7 +88,7 @@ struct new_parts {
   bool has_assembly_moved = false;           // groups that other constraints had joined
 };
 
-// Some of them are still unsatisfied, so another group has to move.
+// The choice of the next group to move, while new constraints are unsatisfied.
 struct next_move {
   new_parts& parts;
   std::vector<HXL3_d_node*> unsatisfied;  // new constraints
@@ -150,7 +150,7 @@ bool move_beside_all_larger(next_move& next) {
   return false;
 }
 
-// Then the others follow one by one.
+// The group is joined to a single larger one. Further groups follow one by one.
 bool move_beside_one_larger(next_move& next) {
   for (std::size_t rank = 2; rank <= next.groups.count(); ++rank)
     for (std::size_t other = 0; other < rank; ++other)
@@ -185,7 +185,7 @@ constexpr HXL3_strategy<next_move, bool> strategies[] = {
     {"new parts: search for a loose part", may_search, search_for_loose_part},
 };
 
-// --- Others instead ---
+// --- Moving the assembly as well ---
 
 bool is_joined_to_known(const HXL3_linked_bodies& all) {
   const auto is_known = [](HXL3_g_node* end) { return end && !HXL3_free_body_of(*end); };
@@ -196,7 +196,7 @@ bool is_joined_to_known(const HXL3_linked_bodies& all) {
 
 // The assembly has stayed so far. Where new parts move far along the assembly, all may fit close by if the
 // assembly moves a little as well. In a new model that only matters where something is fixed.
-void move_others_instead(new_parts& parts, double drawn_size) {
+void move_assembly_as_well(new_parts& parts, double drawn_size) {
   HXL3_linked_bodies& all = parts.all;
   const bool are_all_new =
       std::ranges::all_of(all.bodies, [](const HXL3_g_node* body) { return body->status.is_new(); });
@@ -216,7 +216,7 @@ void move_others_instead(new_parts& parts, double drawn_size) {
   if (together.keep(HXL3_correct_nearby(unsatisfied, may_move, counts, size, most) &&
                     all.greatest_motion(size) < most)) {
     parts.before = {drawn};
-    HXL3_note_strategy("new parts: others instead", true);
+    HXL3_note_strategy("new parts: assembly as well", true);
   }
 }
 
@@ -242,7 +242,7 @@ bool join(new_parts& parts) {
     next_move next{parts, unsatisfied};
     if (!HXL3_run_strategies(strategies, next)) return false;
   }
-  if (all.bodies.size() > 1 && all.can_be_placed()) move_others_instead(parts, drawn_size);
+  if (all.bodies.size() > 1 && all.can_be_placed()) move_assembly_as_well(parts, drawn_size);
   return true;
 }
 

@@ -9,7 +9,7 @@
 class HXL3_contradictions;
 class HXL3_d_node;
 
-// It has never been satisfied, and isn't yet.
+// Whether the constraint is unsatisfied, and has been since it was added.
 bool HXL3_is_new_constraint(const HXL3_d_node& d);
 // With more new constraints, a new construction plan is faster, and ends in the same place. Joined one by
 // one, 200 new boxes in a row take 290 ms instead of 4.

@@ -7,14 +7,15 @@
 
 #include "linked/linked_bodies.h"
 
-// Then the constraint holds its ends together. A parallel body can be anywhere.
+// Whether the constraint is satisfied and holds its ends together. Angles don't: a parallel body can be
+// anywhere.
 bool HXL3_holds_together(HXL3_d_node& d);
 
 // The bodies of a connected component, in groups that satisfied constraints hold together. The ends of an
 // unsatisfied constraint stay in two groups: any constraint that would join these groups is ignored.
 //
-// Groups are known by their rank. Rank 0 is known geometry, with all bodies that are held to it. Then come
-// the others, the largest group first, and of equal ones that with the oldest body.
+// Groups are identified by their rank. Rank 0 is known geometry, with all bodies that are held to it. The
+// other groups are sorted by size, the largest first, and then by their oldest body.
 class HXL3_rigid_groups {
  public:
   HXL3_rigid_groups(const HXL3_linked_bodies& component, std::span<HXL3_d_node* const> unsatisfied);

@@ -1,7 +1,6 @@
 #include "driver/sparse_motion.h"
 
 #include <algorithm>
-#include <functional>
 #include <iterator>
 #include <vector>
 
@@ -61,10 +60,10 @@ class sparse_motion : HXL3_driver_part {
   // this limit, tangent spheres with free radii take twice as long.
   bool have_few_changed() const {
     const HXL3_as_drawn view;
-    const std::size_t changed = find_unmet().size();
+    const std::size_t changed = find_few_unmet().size();
     return changed <= most_unmet && 2 * changed <= moved_.constraints.size();
   }
-  std::vector<HXL3_d_node*> find_unmet() const {  // no more than tell that they are many
+  std::vector<HXL3_d_node*> find_few_unmet() const {  // at most one more than `most_unmet`
     std::vector<HXL3_d_node*> unmet;
     for (HXL3_d_node* d : moved_.constraints) {
       if (!d->between_known && !d->is_satisfied() && std::ranges::count(unmet, d) == 0) unmet.push_back(d);
@@ -88,7 +87,7 @@ class sparse_motion : HXL3_driver_part {
     HXL3_trial fewer(moved_);
     for (HXL3_g_node* body : staying) body->geometry->clear_change();
     HXL3_let_members_follow(staying);
-    const std::vector<HXL3_d_node*> unmet = find_unmet();
+    const std::vector<HXL3_d_node*> unmet = find_few_unmet();
     // For an angle, everything behind the joint would have to move.
     if (unmet.size() > most_unmet ||
         (do_others_go && std::ranges::any_of(unmet, &HXL3_d_node::is_angle_like)))

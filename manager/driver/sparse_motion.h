@@ -12,6 +12,6 @@ struct HXL3_linked_bodies;
 // not all parts that are connected with it. `moved` has the moved bodies with all constraints on them. Bodies
 // that move instead of these are added.
 void HXL3_make_motion_sparse(HXL3_idimension_system& system, HXL3_linked_bodies& moved);
-// The same for those of these bodies that have moved. Answers the other bodies that move instead.
+// The same for those of these bodies that have moved. Returns the other bodies that move instead.
 std::vector<HXL3_g_node*> HXL3_make_motion_sparse(HXL3_idimension_system& system,
                                                   const std::vector<HXL3_g_node*>& bodies);

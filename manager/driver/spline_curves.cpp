@@ -38,7 +38,7 @@ std::optional<HXL3_bs_curve> HXL3_model_building::make_curve(
 
 namespace {
 
-// The work answers whether the data are valid.
+// The work returns whether the data are valid.
 template <class Work>
 HXL3_bs_status with_spline(HXL3_g_node* g, const Work& work) {
   if (!g) return HXL3_BS_BAD_DATA;

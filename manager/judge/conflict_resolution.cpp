@@ -118,15 +118,15 @@ class HXL3_conflict_resolution {
            prove_around(unmet, component);
   }
 
-  // Adds one unmet constraint after the other to those that hold. Where there is a solution with it, the
-  // bodies go there.
+  // Adds one unsatisfied constraint after the other to the satisfied ones. If they have a solution together,
+  // the bodies move there.
   bool search_around(constraints unmet, const HXL3_linked_nodes& component, bool again) {
     bool has_found = false;
     std::ranges::sort(unmet, {}, [](HXL3_v_node* v) { return HXL3_order_key(v); });
     HXL3_linked_nodes held = component;
     std::erase_if(held.constraints, [&unmet](HXL3_v_node* v) { return contains(unmet, v); });
     const bool are_many = unmet.size() > HXL3_most_searched;
-    constraints right;  // they would have been culprits, but the others didn't hold without them
+    constraints right;  // possible culprits, but without them the remaining constraints have no solution
     for (HXL3_v_node* v : unmet) {
       if (known_.is_set_aside(*v)) continue;  // with its group
       held.constraints.insert(held.constraints.begin(), v);
@@ -152,7 +152,8 @@ class HXL3_conflict_resolution {
     return has_found;
   }
 
-  // Also the culprits of other conflicts that it ends. Then the bodies are there.
+  // Whether all other constraints have a solution, with the culprits of further conflicts that this one ends.
+  // Then the bodies move there.
   bool do_others_hold_without(HXL3_v_node& culprit, HXL3_linked_nodes others) const {
     restored_constraints again;
     for (const HXL3_conflict& each : known_.conflicts_)
@@ -191,14 +192,14 @@ void HXL3_contradictions::remove_set_aside(HXL3_linked_nodes& component) const {
   });
 }
 
-void HXL3_contradictions::prove_around(std::span<HXL3_d_node* const> mates) {
+void HXL3_contradictions::prove_around(std::span<HXL3_d_node* const> added) {
   HXL3_conflict_resolution resolution(*this);
   std::vector<HXL3_g_node*> ends;
-  for (HXL3_d_node* mate : mates) std::ranges::copy(HXL3_free_bodies_at(*mate), std::back_inserter(ends));
+  for (HXL3_d_node* d : added) std::ranges::copy(HXL3_free_bodies_at(*d), std::back_inserter(ends));
   for (HXL3_linked_nodes& component : HXL3_find_connected_components(ends, {})) {
     put_in_order(component);
     remove_set_aside(component);
-    resolution.prove_around({mates.begin(), mates.end()}, component);
+    resolution.prove_around({added.begin(), added.end()}, component);
   }
 }
 

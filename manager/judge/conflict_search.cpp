@@ -21,7 +21,6 @@
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
 #include "place/constraint_sides.h"
-#include "place/joint_search.h"
 #include "place/turned_over.h"
 
 namespace {

@@ -20,7 +20,7 @@ class HXL3_contradictions {
   explicit HXL3_contradictions(HXL3_node_lists& graph) : graph_(graph), set_aside_(graph) {}
 
   bool is_empty() const { return conflicts_.empty(); }
-  bool is_unmet(HXL3_v_node& v) const;  // though it isn't set aside
+  bool is_unmet(HXL3_v_node& v) const;  // and not set aside
   std::size_t count_unmet() const;
   bool names(const HXL3_v_node& v) const { return blame_of(v) != HXL3_blame::none; }
   HXL3_blame blame_of(const HXL3_v_node& v) const;
@@ -29,11 +29,11 @@ class HXL3_contradictions {
   // --- New conflicts (conflict_resolution.cpp) ---
 
   // Around new constraints, by proof alone: before any body is placed.
-  void prove_around(std::span<HXL3_d_node* const> mates);
+  void prove_around(std::span<HXL3_d_node* const> constraints);
   // In the whole model, by proof alone: once the bodies find no places one after the other.
   bool prove_all();
-  // In each connected component that has an unmet constraint as placed. False when there are none: then the
-  // bodies may have come to where all constraints hold.
+  // In each connected component with an unsatisfied constraint, once all bodies are placed. False when there
+  // is no conflict: then the search may have moved the bodies to a solution.
   bool search(const HXL3_kept_state& placed);
   // A thorough search has found no solution for these from where they were drawn. It isn't repeated in this
   // evaluation.

@@ -4,9 +4,9 @@
 #include <cstddef>
 #include <vector>
 
-// Reduces an infeasible set to a minimal one: what the others are infeasible without is deleted, the first
-// ones first (the deletion filter, Chinneck and Dravnieks 1991). Several are deleted at once, twice as many
-// after each success: it takes far longer to find no solution than to find one.
+// Reduces an infeasible set to a minimal one (the deletion filter, Chinneck and Dravnieks 1991). An element
+// is deleted if the remaining ones are still infeasible; the first elements are tried first. Several are
+// deleted at once, twice as many after each success, since a search without a solution takes far longer.
 template <class T>
 void HXL3_filter_by_deletion(std::vector<T>& set, auto is_infeasible) {
   std::size_t kept = 0, count = set.size();

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <iterator>
 #include <unordered_set>
-#include <utility>
 
 #include "foundation/undoable.h"
 #include "judge/conflict_proofs.h"

@@ -23,21 +23,21 @@ inline constexpr std::size_t HXL3_most_searched = 5;
 // The bodies that some constraints join, with the geometry on which their shapes depend.
 HXL3_linked_bodies HXL3_joined_by(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& component);
 
-// --- These take the bodies to a solution. Where there is none, the bodies stay ---
+// --- Functions that move the bodies to a solution. Without one, no body moves ---
 
-// Of some constraints. If the rest can't be satisfied as well, any solution is enough.
+// Solves some constraints. If the rest can't be satisfied as well, any solution is enough.
 bool HXL3_solve_some(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& component,
                      HXL3_effort effort);
-// Of all, or all but one, by a descent alone.
+// Solves all constraints, or all but one, by a descent alone.
 bool HXL3_descend_to_solution(HXL3_linked_nodes component, const HXL3_v_node* without = nullptr);
-// To where as many constraints as possible hold (a maximal feasible subset), near where the bodies were
-// drawn. They come from where they were placed. Answers the unmet constraints.
+// Moves the placed bodies to where as many constraints as possible are satisfied (a maximal feasible subset),
+// near where they were drawn. Returns the unsatisfied constraints.
 std::vector<HXL3_v_node*> HXL3_go_to_feasible_subset(const HXL3_linked_nodes& component,
                                                      const HXL3_kept_state& drawn);
 
-// --- These move no body ---
+// --- Functions that move no body ---
 
-// By a descent alone.
+// Whether a descent finds a solution for some constraints.
 bool HXL3_have_solution_nearby(const std::vector<HXL3_v_node*>& some, const HXL3_linked_nodes& component);
 // Whether all constraints but one have a solution nearby, and a few of them contradict that one. Then a
 // search for a solution of all is in vain.

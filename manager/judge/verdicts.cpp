@@ -62,7 +62,8 @@ class verdicts {
     HXL3_d_node_status found = HXL3_D_SOLVED;
     switch (contradictions_.blame_of(v)) {
       case HXL3_blame::none:
-        if (!(v.as_d_node() ? HXL3_is_met_here(*v.as_d_node()) : v.is_satisfied())) found = HXL3_D_NOT_SOLVED;
+        if (!(v.as_d_node() ? HXL3_is_satisfied_here(*v.as_d_node()) : v.is_satisfied()))
+          found = HXL3_D_NOT_SOLVED;
         break;
       case HXL3_blame::one_too_many: found = HXL3_D_OVER_DEFINED; break;
       case HXL3_blame::value: found = HXL3_D_NOT_CONSISTENT_DIMENSIONS; break;

@@ -15,7 +15,7 @@ inline void HXL3_read_sides(HXL3_d_node& d) {
 }
 
 // Whether a constraint is satisfied, for a tangency on any side.
-inline bool HXL3_is_met_here(HXL3_d_node& d) {
+inline bool HXL3_is_satisfied_here(HXL3_d_node& d) {
   if (d.is_satisfied()) return true;
   if (!d.is_dimension(HXL3_TANGENT)) return false;
   HXL3_read_sides(d);

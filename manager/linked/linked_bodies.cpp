@@ -6,7 +6,6 @@
 
 #include "foundation/bounding_box.h"
 #include "foundation/eq_elt.h"
-#include "foundation/thresholds.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"

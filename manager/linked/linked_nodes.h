@@ -37,7 +37,7 @@ std::vector<HXL3_basic_g_node*> HXL3_nodes_at(HXL3_v_node& v);
 std::unordered_set<HXL3_basic_g_node*> HXL3_nodes_at(const std::vector<HXL3_v_node*>& some);
 
 bool HXL3_all_satisfied(const HXL3_node_lists& lists);
-// Those that aren't satisfied. Constraints between known geometry don't count.
+// The unsatisfied ones of some constraints. Constraints between known geometry don't count.
 template <std::ranges::range Constraints>
 auto HXL3_find_unmet(const Constraints& some) {
   std::vector<std::ranges::range_value_t<Constraints>> unmet;

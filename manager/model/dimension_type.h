@@ -26,8 +26,7 @@ struct HXL3_dimension_type {
   bool has_value = false;      // given by the application
   bool is_logical = false;     // a geometric constraint without a value
   int direction_freedoms = 0;  // rotational freedoms that it removes
-  // an edge of the graph from which the construction plan is made (decompose/body_graph.h)
-  bool goes_outward = false;
+  bool is_graph_edge = false;  // of the graph from which the construction plan is made (HXL3_body_graph)
   // The residual, as a length. Distances and angles have their own functions.
   double (*error)(const HXL3_geometry&, const HXL3_geometry&, double target) = nullptr;
 
@@ -42,7 +41,7 @@ inline constexpr auto HXL3_dimension_types = [] {
   constexpr bool yes = true, no = false;
   // clang-format off
   for (const HXL3_dimension_type& row : std::initializer_list<HXL3_dimension_type>{
-    // type                 class                   value logical directions outward error
+    // type                 class                   value logical directions edge    error
     {HXL3_DISTANCE,         HXL3_DISTANCE_LIKE,     yes,  no,     0,         yes},
     {HXL3_CONCENTRIC,       HXL3_DISTANCE_LIKE,     no,   yes,    0,         yes},
     {HXL3_COINCIDENT,       HXL3_DISTANCE_LIKE,     no,   yes,    0,         yes},

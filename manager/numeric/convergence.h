@@ -13,5 +13,5 @@ double HXL3_rounding_error();
 double HXL3_squared_residuals(std::span<const HXL3_subdiagram::equation> equations);
 
 // Near a fold, where the set of solutions turns back, residuals grow as the square of the distance from it.
-// So this small they can be where an iteration is stuck a noticeable way from a solution.
+// So they can be small although the iteration is stuck at a noticeable distance from a solution.
 bool HXL3_are_near_fold(double squared_residuals, double size);

@@ -65,7 +65,7 @@ class HXL3_multifrontal_factor {
   void substitute_forward() {
     for (const front& own : fronts_) substitute_forward(own);
   }
-  std::span<const double> substitute_back();  // answers the solution, by positions
+  std::span<const double> substitute_back();  // returns the solution, by positions
 
  private:
   double* values_of(const front& own, int i) const {

@@ -9,7 +9,6 @@
 #include "nodes/quantities/r_node.h"
 #include "numeric/common_contact.h"
 #include "numeric/rows/angle_row.h"
-#include "numeric/rows/dimension_row.h"
 #include "numeric/rows/gap_row.h"
 #include "numeric/rows/number_rows.h"
 #include "numeric/rows/ordinary_row.h"

@@ -82,7 +82,7 @@ class plan_execution {
     }
   }
 
-  // Answers the first step without a solution; none when all constraints hold.
+  // Returns the first step without a solution; none when all constraints hold.
   int run();
 
   HXL3_linked_bodies moved;  // with all constraints on them
@@ -343,7 +343,7 @@ std::optional<HXL3_linked_bodies> HXL3_follow_changes(
     };
     return_all();
     if (solve_in_increments(plan, solver, execution, changes, values)) {
-      HXL3_note_strategy("values in increments", true);
+      HXL3_note_strategy("plan: values in increments", true);
       is_solved = true;
     } else {
       return_all();

@@ -10,13 +10,13 @@ class HXL3_construction_plan;
 class HXL3_step_solver;
 struct HXL3_construction_step;
 
-// Solves new steps of a plan in their order. Answers the first step without a solution; none when all
+// Solves new steps of a plan in their order. Returns the first step without a solution; none when all
 // constraints are satisfied.
 int HXL3_solve_new_steps(HXL3_construction_plan& plan, HXL3_step_solver& solver,
                          const HXL3_construction_step& steps);
 
 // Solves the steps again that a change leaves unsatisfied, and then later steps that depend on moved bodies.
-// `prepare` is called for each body and variable before it changes. Answers these bodies and variables with
+// `prepare` is called for each body and variable before it changes. Returns these bodies and variables with
 // all constraints on them, or nothing when a step has no solution.
 std::optional<HXL3_linked_bodies> HXL3_follow_changes(HXL3_construction_plan& plan,
                                                       const HXL3_changes& changes,

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <functional>
 #include <utility>
-#include <vector>
 
 #include "decompose/linked_blocks.h"
 #include "foundation/globals.h"

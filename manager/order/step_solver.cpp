@@ -4,7 +4,6 @@
 #include <optional>
 #include <utility>
 
-#include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/motion_within_set.h"

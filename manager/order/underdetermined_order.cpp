@@ -338,7 +338,7 @@ class underdetermined_order {
       return is_known(each.other) && is_known(each.third);
     });
   }
-  // Answers one of the farthest.
+  // Returns one of the farthest bodies.
   int find_distances_from(std::vector<int> reached, const std::vector<int>& component) {
     for (const int i : component) vertices_[i].distance = none;
     for (const int i : reached) vertices_[i].distance = 0;

@@ -6,7 +6,6 @@
 #include <optional>
 #include <vector>
 
-#include "model/measure.h"
 #include "model/relations.h"
 #include "place/constraint_sides.h"
 #include "place/joint_solver.h"

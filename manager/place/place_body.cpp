@@ -1,7 +1,6 @@
 #include "place/place_body.h"
 
 #include <algorithm>
-#include <vector>
 
 #include "closed_forms/closed_form.h"
 #include "foundation/bounding_box.h"

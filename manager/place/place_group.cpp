@@ -16,7 +16,6 @@
 #include "numeric/row_assembly.h"
 #include "place/common_contact.h"
 #include "place/hinged_pair.h"
-#include "place/least_motion.h"
 #include "place/place_body.h"
 #include "place/shift_onto_planes.h"
 #include "preproc/joint.h"

@@ -1,7 +1,6 @@
 #include "preproc/implied_motions.h"
 
 #include <algorithm>
-#include <functional>
 #include <map>
 #include <unordered_map>
 #include <unordered_set>

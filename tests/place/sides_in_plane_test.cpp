@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <cmath>
-
 #include "application/application.h"
 
 // What is drawn on one side of a line or circle in its plane stays there, whatever values change.

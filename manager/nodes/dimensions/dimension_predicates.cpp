@@ -7,7 +7,6 @@
 #include "foundation/tolerance.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
-#include "nodes/dimensions/make_d_node.h"
 
 // Classification of dimensions, mostly by the kinds of geometry at their ends.
 

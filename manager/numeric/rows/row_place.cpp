@@ -33,7 +33,7 @@ namespace {
 
 using vector = HXL3_located_place::vector;
 
-// Answers its length before.
+// Returns its length before.
 double make_unit(vector& v) {
   HXL3_dir_3d direction;
   const double size = normalise(v.now, direction);
