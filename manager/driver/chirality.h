@@ -29,7 +29,7 @@ class HXL3_chirality : HXL3_driver_part {
   HXL3_chirality_status enquire(HXL3_g_node* node, int* n_placements, int* placement);
   HXL3_chirality_status change(HXL3_g_node* node, int* n_placements, int* placement);
 
-  // Moves geometry to its chosen places. Returns what has moved.
+  // Moves geometry to its chosen places. Returns the moved bodies.
   using preparation = std::function<void(HXL3_basic_g_node&)>;
   std::vector<HXL3_g_node*> go_to_chosen(const preparation& prepare, bool is_all_that_changes);
   bool has_chosen() const;

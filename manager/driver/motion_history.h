@@ -21,8 +21,8 @@ class HXL3_motion_history : HXL3_driver_part {
   // After an evaluation, which may have found a new plan of placement.
   void record(const std::vector<HXL3_g_node*>& bodies, bool has_new_plan);
 
-  // Takes back the fewest steps after which all constraints are satisfied, and returns the bodies that have
-  // returned. None when there is no such place; then nothing moves.
+  // Undoes the fewest steps after which all constraints are satisfied. Returns the bodies that have moved
+  // back. None when there is no such place; then nothing moves.
   std::optional<HXL3_linked_bodies> go_back(const HXL3_changes& changes);
   // The last evaluation went back to before the present plan was found, which may not be valid there.
   bool has_left_plan() const { return has_left_plan_; }

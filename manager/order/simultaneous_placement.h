@@ -14,4 +14,4 @@ class HXL3_contradictions;
 // Before the first long search, the contradictions look for a proof that the model has no solution. Then the
 // answer is false. Bodies without a solution are reported to them.
 bool HXL3_place_simultaneously(const HXL3_node_lists& lists, const HXL3_known_nodes& is_placed,
-                               bool also_incrementally, HXL3_contradictions* contradictions = nullptr);
+                               bool also_incrementally, HXL3_contradictions* contradictions);

@@ -9,8 +9,7 @@ class HXL3_g_node;
 
 // Moves one body to the nearest solution of its constraints, while all other bodies stay. Unless it may be
 // loose, the constraints have to determine its place.
-HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
-                            bool may_be_loose = false);
+HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose);
 
 // Moves several bodies to a solution as if they were one. Returns false without a solution: then no body has
 // moved.
