@@ -167,14 +167,14 @@ class Placement:
 class Placing(gdb.Breakpoint):
     def stop(self):
         global pending, strategy
-        body, linked, problem, unmet = map(argument, ["body", "linked", "problem", "unmet"])
+        body, linked, problem, unsatisfied = map(argument, ["body", "linked", "problem", "unsatisfied"])
         names = list(callers())
         # Some searches only find out whether there is a solution, and put the bodies back.
         if set(names) & set(PLACING) or (problem and problem["is_any_enough"]):
             return False
         bodies = []
-        if unmet:
-            what = "for " + ", ".join(name_of(d) for d in items(unmet))
+        if unsatisfied:
+            what = "for " + ", ".join(name_of(d) for d in items(unsatisfied))
         else:
             linked = problem["linked"] if problem else linked
             bodies = [body.address] if body else items(linked["bodies"] if linked else argument("bodies"))

@@ -293,9 +293,9 @@ class changed_placement : HXL3_driver_part {
   }
   // The plan doesn't know constraints that contradict others. They may forbid a place nevertheless.
   bool leaves_unsatisfied() const {
-    if (!changes_.are_known()) return contradictions_.count_unmet() > 0;
+    if (!changes_.are_known()) return contradictions_.count_unsatisfied() > 0;
     return std::ranges::any_of(changes_.constraints(),
-                               [this](HXL3_v_node* v) { return contradictions_.is_unmet(*v); });
+                               [this](HXL3_v_node* v) { return contradictions_.is_unsatisfied(*v); });
   }
 
   void judge_underdetermined_around(const HXL3_linked_bodies& moved) {

@@ -103,7 +103,7 @@ const char* HXL3_evaluation::find_plan_obstacle(const HXL3_evaluated& found,
   const bool is_as_left =
       !asked.is_incremental && found.changes.are_none() && system_.mode == HXL3_EVALUATE_STANDARD;
   if (system_.mode != asked.mode && !is_as_left) return "the mode is another one";
-  if (system_.was_moved && contradictions_.count_unmet() > 0)
+  if (system_.was_moved && contradictions_.count_unsatisfied() > 0)
     return "a move has left constraints unsatisfied, which may have a solution from here";
   return nullptr;
 }

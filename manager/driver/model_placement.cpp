@@ -71,7 +71,7 @@ void HXL3_model_placement::run(HXL3_moved_start& start, bool may_join_new_parts)
   for (int i = 1;; ++i) {
     place(reached);
     left_out_.reset();
-    if (contradictions_.count_unmet() == 0) return;
+    if (contradictions_.count_unsatisfied() == 0) return;
     const HXL3_kept_state placed(all_free());
     start_over();
     prepare_curves();
@@ -159,7 +159,7 @@ void HXL3_model_placement::place(const std::optional<HXL3_kept_state>& reached) 
   if (place_by_plan()) return;
   if (reached) {
     place_simultaneously(is_known, false);
-    if (contradictions_.count_unmet() > 0) reached->put_back();
+    if (contradictions_.count_unsatisfied() > 0) reached->put_back();
   } else if (!place_simultaneously(is_known, true, &contradictions_)) {
     start_over();
     if (place_by_plan()) return;
@@ -183,7 +183,7 @@ bool HXL3_model_placement::place_simultaneously(const HXL3_known_nodes& are_know
 
 // Changes can follow a plan that leads to where the bodies are now.
 void HXL3_model_placement::find_plan_from_here() {
-  if (has_plan_ && contradictions_.count_unmet() == 0) {
+  if (has_plan_ && contradictions_.count_unsatisfied() == 0) {
     const HXL3_kept_places found({HXL3_find_free_bodies(node_lists_)});
     if (!HXL3_place_by_new_plan(plan_, node_lists_)) found.put_back();
   }

@@ -140,7 +140,8 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
           set && !set->is_fixed())
         return_to_fixed_members(*set);
     if (!std::ranges::all_of(moved, is_where_asked)) drag = draw_closer(moved, asked);
-    if (contradictions_.search(HXL3_kept_state(placement.all_free())) && contradictions_.count_unmet() > 0)
+    if (contradictions_.search(HXL3_kept_state(placement.all_free())) &&
+        contradictions_.count_unsatisfied() > 0)
       placement.place_simultaneously();
   }
   if (!contradictions_.is_empty()) find_reasons();

@@ -207,7 +207,7 @@ void move_assembly_as_well(new_parts& parts, double drawn_size) {
   HXL3_trial together(all);
   parts.put_back();
   const HXL3_kept_state drawn(all);
-  const std::vector<HXL3_d_node*> unsatisfied = HXL3_find_unmet(parts.new_constraints);
+  const std::vector<HXL3_d_node*> unsatisfied = HXL3_find_unsatisfied(parts.new_constraints);
   const auto may_move = [&all](HXL3_g_node& body) {
     return std::ranges::count(all.bodies, &body) > 0 && !HXL3_has_fixed_member(&body);
   };
@@ -236,7 +236,7 @@ bool join(new_parts& parts) {
     return false;
   const double drawn_size = all.size();
   for (std::size_t i = 0; i < parts.new_constraints.size(); ++i) {
-    const std::vector<HXL3_d_node*> unsatisfied = HXL3_find_unmet(parts.new_constraints);
+    const std::vector<HXL3_d_node*> unsatisfied = HXL3_find_unsatisfied(parts.new_constraints);
     if (unsatisfied.empty()) break;
     if (parts.effort == HXL3_effort::descent && is_proof_needed(unsatisfied, all)) return false;
     next_move next{parts, unsatisfied};
@@ -260,7 +260,7 @@ std::vector<HXL3_d_node*> HXL3_find_doubtful(std::span<HXL3_d_node* const> const
 }
 
 bool HXL3_join_new_parts(std::span<HXL3_d_node* const> constraints, HXL3_contradictions& contradictions) {
-  std::vector<HXL3_d_node*> added = HXL3_find_unmet(constraints);
+  std::vector<HXL3_d_node*> added = HXL3_find_unsatisfied(constraints);
   if (added.size() > HXL3_most_new_constraints) return false;
   const auto is_new = [](const HXL3_d_node* d) { return HXL3_is_new_constraint(*d); };
   if (std::ranges::all_of(added, is_new) && HXL3_join_new_parts(added, HXL3_effort::descent)) return true;

@@ -38,7 +38,7 @@ class sparse_motion : HXL3_driver_part {
  private:
   // Constraints that are unsatisfied as drawn, or with all bodies back. In nets of 3 to 6 points, a changed
   // distance moves more points than needed if this is 1.
-  static constexpr std::size_t most_unmet = 3;
+  static constexpr std::size_t most_unsatisfied = 3;
   // Groups of bodies with a common motion, each of which is tried. The same nets need more than 2.
   static constexpr std::size_t most_groups = 4;
 
@@ -60,16 +60,17 @@ class sparse_motion : HXL3_driver_part {
   // this limit, tangent spheres with free radii take twice as long.
   bool have_few_changed() const {
     const HXL3_as_drawn view;
-    const std::size_t changed = find_few_unmet().size();
-    return changed <= most_unmet && 2 * changed <= moved_.constraints.size();
+    const std::size_t changed = find_few_unsatisfied().size();
+    return changed <= most_unsatisfied && 2 * changed <= moved_.constraints.size();
   }
-  std::vector<HXL3_d_node*> find_few_unmet() const {  // at most one more than `most_unmet`
-    std::vector<HXL3_d_node*> unmet;
+  std::vector<HXL3_d_node*> find_few_unsatisfied() const {  // at most one more than `most_unsatisfied`
+    std::vector<HXL3_d_node*> unsatisfied;
     for (HXL3_d_node* d : moved_.constraints) {
-      if (!d->between_known && !d->is_satisfied() && std::ranges::count(unmet, d) == 0) unmet.push_back(d);
-      if (unmet.size() > most_unmet) break;
+      if (!d->between_known && !d->is_satisfied() && std::ranges::count(unsatisfied, d) == 0)
+        unsatisfied.push_back(d);
+      if (unsatisfied.size() > most_unsatisfied) break;
     }
-    return unmet;
+    return unsatisfied;
   }
 
   // All bodies go back, and their neighbours move instead; or else one group goes back that moved rigidly.
@@ -87,10 +88,10 @@ class sparse_motion : HXL3_driver_part {
     HXL3_trial fewer(moved_);
     for (HXL3_g_node* body : staying) body->geometry->clear_change();
     HXL3_let_members_follow(staying);
-    const std::vector<HXL3_d_node*> unmet = find_few_unmet();
+    const std::vector<HXL3_d_node*> unsatisfied = find_few_unsatisfied();
     // For an angle, everything behind the joint would have to move.
-    if (unmet.size() > most_unmet ||
-        (do_others_go && std::ranges::any_of(unmet, &HXL3_d_node::is_angle_like)))
+    if (unsatisfied.size() > most_unsatisfied ||
+        (do_others_go && std::ranges::any_of(unsatisfied, &HXL3_d_node::is_angle_like)))
       return false;
     const auto goes = [&](HXL3_g_node& body) {
       if (has_grown(&body) || (do_others_go ? is_among(staying, body) : !is_among(going, body))) return false;
@@ -98,7 +99,7 @@ class sparse_motion : HXL3_driver_part {
       return true;
     };
     const auto counts = [](HXL3_d_node&) { return true; };
-    const auto corrected = HXL3_correct_nearby(unmet, goes, counts, size_, most);
+    const auto corrected = HXL3_correct_nearby(unsatisfied, goes, counts, size_, most);
     if (!corrected) return false;
     if (do_others_go) going = *corrected;
     if (!fewer.keep(going.size() < bodies_.size() && motion_of(going) < most)) {

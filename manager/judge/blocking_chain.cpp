@@ -15,15 +15,16 @@ using relation = HXL3_feature_relation;
 using relations = std::vector<relation>;
 using shape = relation::shape;
 
-std::optional<HXL3_dir_3d> HXL3_find_closing_translation(const relation& unmet) {
-  const auto& [first, second] = unmet.ends;
+std::optional<HXL3_dir_3d> HXL3_find_closing_translation(const relation& unsatisfied) {
+  const auto& [first, second] = unsatisfied.ends;
   const double sense = dot(first.along, second.along) > 0.0 ? 1.0 : -1.0;
-  if (!unmet.gap || unmet.radii[0] || unmet.radii[1] || unmet.sense == -sense) return {};
+  if (!unsatisfied.gap || unsatisfied.radii[0] || unsatisfied.radii[1] || unsatisfied.sense == -sense)
+    return {};
   const auto are_aligned = first.kind == second.kind ? HXL3_are_parallel : HXL3_are_perpendicular;
-  if (!unmet.has(shape::point) && !are_aligned(first.along, second.along)) return {};
-  if (unmet.has(shape::plane)) return first.kind == shape::plane ? first.along : second.along;
+  if (!unsatisfied.has(shape::point) && !are_aligned(first.along, second.along)) return {};
+  if (unsatisfied.has(shape::plane)) return first.kind == shape::plane ? first.along : second.along;
   HXL3_vec_3d offset = second.origin + second.at - first.origin - first.at;
-  for (const HXL3_feature& end : unmet.ends)
+  for (const HXL3_feature& end : unsatisfied.ends)
     if (end.kind == shape::line) offset -= dot(offset, end.along) * end.along;
   HXL3_dir_3d direction;
   return normalise(offset, direction) > HXL3_negligible ? std::optional(direction) : std::nullopt;
@@ -55,46 +56,46 @@ bool share_axis(const joint& a, const joint& b) {
   });
 }
 
-// The joints on the shortest path between the ends of the unmet relation.
-std::vector<joint> find_chain(const relation& unmet, const relations& block) {
+// The joints on the shortest path between the ends of the unsatisfied relation.
+std::vector<joint> find_chain(const relation& unsatisfied, const relations& block) {
   struct step {
     int body;
     std::size_t before;
   };
-  std::vector<step> steps{{unmet.ends[0].body, 0}};
+  std::vector<step> steps{{unsatisfied.ends[0].body, 0}};
   const auto is_reached = [&steps](int body) { return std::ranges::count(steps, body, &step::body) > 0; };
-  for (std::size_t i = 0; i < steps.size() && !is_reached(unmet.ends[1].body); ++i)
+  for (std::size_t i = 0; i < steps.size() && !is_reached(unsatisfied.ends[1].body); ++i)
     for (const relation& each : block) {
-      const HXL3_feature* const here = each.by == unmet.by ? nullptr : each.end_on(steps[i].body);
+      const HXL3_feature* const here = each.by == unsatisfied.by ? nullptr : each.end_on(steps[i].body);
       if (here && !is_reached(each.other_than(*here).body)) steps.push_back({each.other_than(*here).body, i});
     }
   std::vector<joint> chain;
-  const auto last = std::ranges::find(steps, unmet.ends[1].body, &step::body);
+  const auto last = std::ranges::find(steps, unsatisfied.ends[1].body, &step::body);
   if (last == steps.end()) return chain;
-  for (step here = *last; here.body != unmet.ends[0].body; here = steps[here.before]) {
+  for (step here = *last; here.body != unsatisfied.ends[0].body; here = steps[here.before]) {
     std::vector<HXL3_d_node*>& own = chain.emplace_back().constraints;
     for (const relation& each : block)
-      if (each.by != unmet.by && each.end_on(here.body) && each.end_on(steps[here.before].body) &&
+      if (each.by != unsatisfied.by && each.end_on(here.body) && each.end_on(steps[here.before].body) &&
           std::ranges::find(own, each.by) == own.end())
         own.push_back(each.by);
   }
   return chain;
 }
 
-// The motions that would satisfy the unmet relation. Each joint of the chain removes the motions that it
-// allows.
+// The motions that would satisfy the unsatisfied relation. Each joint of the chain removes the motions that
+// it allows.
 class closing_motions {
  public:
-  closing_motions(const relation& unmet, double size) : size_(size) {
+  closing_motions(const relation& unsatisfied, double size) : size_(size) {
     const auto all = HXL3_motion_space::of_free_body();
-    if (const std::optional<HXL3_dir_3d> direction = HXL3_find_closing_translation(unmet)) {
-      const joint own{{unmet.by}, unmet.ends[0].origin + unmet.ends[0].at};
+    if (const std::optional<HXL3_dir_3d> direction = HXL3_find_closing_translation(unsatisfied)) {
+      const joint own{{unsatisfied.by}, unsatisfied.ends[0].origin + unsatisfied.ends[0].at};
       if (const auto kept = find_motions(own, size)) blocked_ = all.orthogonal_to(*kept);
       translation_ = {{}, *direction};
-    } else if (unmet.angle) {
-      const HXL3_dir_3d& first = unmet.ends[0].along;
+    } else if (unsatisfied.angle) {
+      const HXL3_dir_3d& first = unsatisfied.ends[0].along;
       HXL3_dir_3d axis;
-      if (normalise(cross(first, unmet.ends[1].along), axis) > HXL3_negligible) {
+      if (normalise(cross(first, unsatisfied.ends[1].along), axis) > HXL3_negligible) {
         blocked_ = HXL3_motion_space(std::array{HXL3_small_motion{axis, {}}});
       } else {  // parallel directions may open about any axis that is perpendicular to them
         blocked_ = all.orthogonal_to(all.translations());
@@ -125,15 +126,17 @@ class closing_motions {
 }  // namespace
 
 relations HXL3_find_blocking_chain(const relations& block) {
-  const auto unmet = std::ranges::find_if_not(block, &relation::holds);
-  const auto is_other = [&unmet](const relation& each) { return !each.holds && each.by != unmet->by; };
-  if (unmet == block.end() || std::any_of(unmet + 1, block.end(), is_other)) return {};
-  const HXL3_vec_3d centre = unmet->ends[0].origin + unmet->ends[0].at;
+  const auto unsatisfied = std::ranges::find_if_not(block, &relation::holds);
+  const auto is_other = [&unsatisfied](const relation& each) {
+    return !each.holds && each.by != unsatisfied->by;
+  };
+  if (unsatisfied == block.end() || std::any_of(unsatisfied + 1, block.end(), is_other)) return {};
+  const HXL3_vec_3d centre = unsatisfied->ends[0].origin + unsatisfied->ends[0].at;
   double size = HXL3_linear_resolution();
   for (const relation& each : block)
     for (const HXL3_feature& end : each.ends) size = std::max(size, distance(end.origin + end.at, centre));
-  closing_motions closing(*unmet, size);
-  std::vector<joint> chain = find_chain(*unmet, block);
+  closing_motions closing(*unsatisfied, size);
+  std::vector<joint> chain = find_chain(*unsatisfied, block);
   HXL3_random random;
   for (std::size_t i = 0; i < chain.size(); ++i)
     chain[i].centre = i > 0 && share_axis(chain[i], chain[i - 1])
@@ -150,7 +153,7 @@ relations HXL3_find_blocking_chain(const relations& block) {
   }
   relations needed;  // a constraint is dropped if the rest of its joint still blocks the motion
   for (const relation& each : block) {
-    bool is_needed = each.by == unmet->by;
+    bool is_needed = each.by == unsatisfied->by;
     for (joint& own : chain) {
       const auto found = std::ranges::find(own.constraints, each.by);
       if (found == own.constraints.end()) continue;

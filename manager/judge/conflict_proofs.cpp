@@ -31,14 +31,14 @@ using constraints = std::vector<HXL3_v_node*>;
 // --- Necessary conditions ---
 
 // Relations that hold where the bodies are have a solution there.
-bool is_any_unmet(const relations& all, auto counts) {
+bool is_any_unsatisfied(const relations& all, auto counts) {
   return std::ranges::any_of(all, [&counts](const relation& each) { return !each.holds && counts(each); });
 }
 
 bool are_offsets_feasible(const relations& all, const HXL3_parallel_registry& shared) {
   return std::ranges::all_of(shared.all(), [&all](const HXL3_parallel_class& along) {
     const auto counts = [&along](const relation& each) { return HXL3_has_gap_along(each, along); };
-    return !is_any_unmet(all, counts) || std::ranges::count_if(all, counts) < 2 ||
+    return !is_any_unsatisfied(all, counts) || std::ranges::count_if(all, counts) < 2 ||
            HXL3_offset_network(all, along).is_feasible();
   });
 }
@@ -49,7 +49,7 @@ bool are_angles_consistent(const relations& all, const HXL3_parallel_registry& s
     return each.angle &&
            !HXL3_is_zero_angle(HXL3_line_angle(each.ends[0].along, each.ends[1].along) - *each.angle);
   };
-  if (!is_any_unmet(all, differs)) return true;
+  if (!is_any_unsatisfied(all, differs)) return true;
   HXL3_parallel_registry directions = shared;
   HXL3_distance_graph angles{};
   const auto add = [&angles](std::size_t a, std::size_t b, double angle) {

@@ -73,10 +73,10 @@ class HXL3_conflict_resolution {
     }
   }
 
-  bool prove_around(const constraints& unmet, HXL3_linked_nodes& component) {
+  bool prove_around(const constraints& unsatisfied, HXL3_linked_nodes& component) {
     bool has_found = false;
     for (HXL3_v_node* v : std::vector(component.constraints))
-      if (contains(unmet, v))
+      if (contains(unsatisfied, v))
         has_found |= resolve(component, [&] {
           return known_.is_set_aside(*v) ? constraints()
                                          : HXL3_prove_conflict(*v, HXL3_find_block_around(*v, component));
@@ -89,23 +89,24 @@ class HXL3_conflict_resolution {
     const HXL3_linked_nodes all = component;
     // A proven conflict mostly keeps others from holding: these are placed without it before any search.
     if (prove_around_drawn_off(component, drawn)) return true;
-    constraints unmet = HXL3_go_to_feasible_subset(component, drawn);
-    const bool are_many = unmet.size() > HXL3_most_searched;
+    constraints unsatisfied = HXL3_go_to_feasible_subset(component, drawn);
+    const bool are_many = unsatisfied.size() > HXL3_most_searched;
     bool has_found = false;
     // A culprit of several conflicts lets the culprits of some count again.
-    for (bool again = false; !unmet.empty() && search_around(unmet, component, again); again = true) {
+    for (bool again = false; !unsatisfied.empty() && search_around(unsatisfied, component, again);
+         again = true) {
       has_found = true;
       if (!are_many) break;  // the next search tells it, once all are placed anew
       component = all;
       known_.remove_set_aside(component);
-      unmet = HXL3_find_unmet(component.constraints);
+      unsatisfied = HXL3_find_unsatisfied(component.constraints);
     }
     return has_found;
   }
 
  private:
-  HXL3_v_node& choose_culprit(const constraints& conflict, const HXL3_v_node* unmet = nullptr) const {
-    return *HXL3_choose_culprit(conflict, known_.conflicts_, unmet);
+  HXL3_v_node& choose_culprit(const constraints& conflict, const HXL3_v_node* unsatisfied = nullptr) const {
+    return *HXL3_choose_culprit(conflict, known_.conflicts_, unsatisfied);
   }
 
   // A few constraints that didn't hold as drawn are looked at as if they were new. Which direction is wrong
@@ -113,21 +114,21 @@ class HXL3_conflict_resolution {
   bool prove_around_drawn_off(HXL3_linked_nodes& component, const HXL3_kept_state& drawn) {
     const HXL3_trial only_a_look(component.as_bodies());
     drawn.put_back();
-    const constraints unmet = HXL3_find_unmet(component.constraints);
-    return unmet.size() <= HXL3_most_searched && std::ranges::none_of(unmet, is_direction) &&
-           prove_around(unmet, component);
+    const constraints unsatisfied = HXL3_find_unsatisfied(component.constraints);
+    return unsatisfied.size() <= HXL3_most_searched && std::ranges::none_of(unsatisfied, is_direction) &&
+           prove_around(unsatisfied, component);
   }
 
   // Adds one unsatisfied constraint after the other to the satisfied ones. If they have a solution together,
   // the bodies move there.
-  bool search_around(constraints unmet, const HXL3_linked_nodes& component, bool again) {
+  bool search_around(constraints unsatisfied, const HXL3_linked_nodes& component, bool again) {
     bool has_found = false;
-    std::ranges::sort(unmet, {}, [](HXL3_v_node* v) { return HXL3_order_key(v); });
+    std::ranges::sort(unsatisfied, {}, [](HXL3_v_node* v) { return HXL3_order_key(v); });
     HXL3_linked_nodes held = component;
-    std::erase_if(held.constraints, [&unmet](HXL3_v_node* v) { return contains(unmet, v); });
-    const bool are_many = unmet.size() > HXL3_most_searched;
+    std::erase_if(held.constraints, [&unsatisfied](HXL3_v_node* v) { return contains(unsatisfied, v); });
+    const bool are_many = unsatisfied.size() > HXL3_most_searched;
     constraints right;  // possible culprits, but without them the remaining constraints have no solution
-    for (HXL3_v_node* v : unmet) {
+    for (HXL3_v_node* v : unsatisfied) {
       if (known_.is_set_aside(*v)) continue;  // with its group
       held.constraints.insert(held.constraints.begin(), v);
       if (v->is_satisfied()) continue;

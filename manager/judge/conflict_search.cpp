@@ -27,9 +27,9 @@ namespace {
 
 using constraints = std::vector<HXL3_v_node*>;
 
-// An unmet constraint, and its block: a conflict with it is there.
+// An unsatisfied constraint, and its block: a conflict with it is there.
 struct search {
-  HXL3_v_node& unmet;
+  HXL3_v_node& unsatisfied;
   const HXL3_linked_nodes& block;
 };
 using strategy = HXL3_strategy<const search, HXL3_minimal_conflict>;
@@ -38,11 +38,11 @@ using strategy = HXL3_strategy<const search, HXL3_minimal_conflict>;
 
 HXL3_minimal_conflict proven(constraints conflict) { return {std::move(conflict), true}; }
 
-bool is_dimension(const search& s) { return s.unmet.as_d_node() != nullptr; }
+bool is_dimension(const search& s) { return s.unsatisfied.as_d_node() != nullptr; }
 
 // With the radii of these bodies.
 HXL3_minimal_conflict prove_between_same_bodies(const search& s) {
-  const HXL3_bodies_there joined = HXL3_free_bodies_at(*s.unmet.as_d_node());
+  const HXL3_bodies_there joined = HXL3_free_bodies_at(*s.unsatisfied.as_d_node());
   const auto is_between_same = [&joined](HXL3_v_node* v) {
     if (HXL3_d_node* d = v->as_d_node()) return std::ranges::is_permutation(HXL3_free_bodies_at(*d), joined);
     const HXL3_r_node* r = v->as_r_node();
@@ -51,12 +51,13 @@ HXL3_minimal_conflict prove_between_same_bodies(const search& s) {
   constraints all;
   std::ranges::copy_if(s.block.constraints, std::back_inserter(all), is_between_same);
   constraints found = HXL3_find_proven_conflict(s.block.with_only(std::move(all)).as_bodies());
-  return std::ranges::count(found, &s.unmet) > 0 ? proven(std::move(found)) : HXL3_minimal_conflict();
+  return std::ranges::count(found, &s.unsatisfied) > 0 ? proven(std::move(found)) : HXL3_minimal_conflict();
 }
 
 HXL3_minimal_conflict prove_by_short_cycles(const search& s) {
   for (const bool through_known : {true, false}) {
-    const auto [longest_first, on_shortest] = HXL3_find_shortest_cycles(s.unmet, s.block, through_known);
+    const auto [longest_first, on_shortest] =
+        HXL3_find_shortest_cycles(s.unsatisfied, s.block, through_known);
     const std::size_t count = std::min(longest_first.size(), std::max(HXL3_most_examined, on_shortest));
     const HXL3_linked_nodes nearby = s.block.with_only({longest_first.end() - count, longest_first.end()});
     if (HXL3_minimal_conflict found = proven(HXL3_find_proven_conflict(nearby.as_bodies()))) return found;
@@ -67,7 +68,7 @@ HXL3_minimal_conflict prove_by_short_cycles(const search& s) {
 
 // The other constraints join its ends by a chain of joints, and no motion of the joints satisfies it.
 HXL3_minimal_conflict prove_by_open_loop(const search& s) {
-  HXL3_d_node& last = *s.unmet.as_d_node();
+  HXL3_d_node& last = *s.unsatisfied.as_d_node();
   const auto may_grow = [&last](const HXL3_g_node* end) {
     return end->geometry->has_radius() && !last.is_dimension(HXL3_CONCENTRIC);
   };
@@ -94,7 +95,8 @@ constexpr strategy proofs[] = {
 
 HXL3_minimal_conflict find_on_shortest_cycle(const search& s) {
   for (const bool through_known : {true, false}) {
-    const auto [longest_first, on_shortest] = HXL3_find_shortest_cycles(s.unmet, s.block, through_known);
+    const auto [longest_first, on_shortest] =
+        HXL3_find_shortest_cycles(s.unsatisfied, s.block, through_known);
     const constraints cycle(longest_first.end() - on_shortest, longest_first.end());
     if (2 * cycle.size() > s.block.constraints.size() || HXL3_have_solution_nearby(cycle, s.block)) continue;
     constraints found = HXL3_find_opposed(s.block.with_only(s.block.with_dependences(cycle)));
@@ -105,7 +107,7 @@ HXL3_minimal_conflict find_on_shortest_cycle(const search& s) {
 }
 
 HXL3_minimal_conflict find_in_split_component(const search& s) {
-  return {HXL3_find_opposed_to_unmet(s.unmet, s.block)};
+  return {HXL3_find_opposed_to(s.unsatisfied, s.block)};
 }
 
 HXL3_minimal_conflict find_in_block(const search& s) { return {HXL3_find_opposed(s.block)}; }
@@ -171,7 +173,7 @@ class verification {
       if (before < one_by_one) {
         if (HXL3_v_node* next = find_next(set)) {
           set.push_back(next);
-          if (effort == HXL3_effort::descent) add_unmet_between_same_nodes(set);
+          if (effort == HXL3_effort::descent) add_unsatisfied_between_same_nodes(set);
         }
       } else {
         if (std::exchange(is_start_untried, false) && descend_from_start()) return true;
@@ -227,7 +229,7 @@ class verification {
     return found;
   }
 
-  void add_unmet_between_same_nodes(constraints& set) const {
+  void add_unsatisfied_between_same_nodes(constraints& set) const {
     const std::unordered_set<HXL3_basic_g_node*> nodes = HXL3_nodes_at(set);
     const constraints before = set;
     std::ranges::copy_if(all_, std::back_inserter(set), [&](HXL3_v_node* v) {
@@ -237,7 +239,8 @@ class verification {
   }
 
   void reduce(constraints& set, HXL3_effort effort) const {
-    constraints sorted = HXL3_find_shortest_cycles(problem_.unmet, {block_.nodes, set}, true).longest_first;
+    constraints sorted =
+        HXL3_find_shortest_cycles(problem_.unsatisfied, {block_.nodes, set}, true).longest_first;
     if (!sorted.empty()) set.swap(sorted);
     HXL3_filter_by_deletion(set, [this, effort](const constraints& some) {
       if (effort == HXL3_effort::descent) return !HXL3_have_solution_nearby(some, block_);
@@ -256,27 +259,27 @@ constexpr auto are_infeasible = [](const HXL3_minimal_conflict&) { return false;
 
 }  // namespace
 
-constraints HXL3_prove_conflict(HXL3_v_node& unmet, const HXL3_linked_nodes& block) {
-  const search around{unmet, block};
+constraints HXL3_prove_conflict(HXL3_v_node& unsatisfied, const HXL3_linked_nodes& block) {
+  const search around{unsatisfied, block};
   return HXL3_run_strategies(proofs, around, are_infeasible).constraints;
 }
 
 HXL3_minimal_conflict HXL3_find_minimal_conflict(const HXL3_conflict_problem& problem) {
-  HXL3_v_node& unmet = problem.unmet;
+  HXL3_v_node& unsatisfied = problem.unsatisfied;
   const HXL3_linked_bodies all = problem.component.as_bodies();
   // Other bodies can follow the block around the constraint, but variables can't.
   const HXL3_linked_nodes block =
-      all.variables.empty() ? HXL3_find_block_around(unmet, problem.component) : problem.component;
-  if (HXL3_minimal_conflict found = proven(HXL3_prove_conflict(unmet, block))) return found;
+      all.variables.empty() ? HXL3_find_block_around(unsatisfied, problem.component) : problem.component;
+  if (HXL3_minimal_conflict found = proven(HXL3_prove_conflict(unsatisfied, block))) return found;
   const HXL3_kept_state start(all);
-  const search around{unmet, block};
+  const search around{unsatisfied, block};
   constraints found = HXL3_run_strategies(candidates, around, are_infeasible).constraints;
   if (!std::ranges::all_of(block.constraints, &HXL3_v_node::is_satisfied)) {
-    const constraints candidate = found.empty() ? constraints{&unmet} : found;
+    const constraints candidate = found.empty() ? constraints{&unsatisfied} : found;
     found = verification(problem, block, start).run(candidate);
     // Its parts have solutions, but no search has satisfied all constraints together. Then a single one is
     // set aside, since otherwise many would be unsatisfied.
-    if (found.empty() && !unmet.is_satisfied()) found = candidate;
+    if (found.empty() && !unsatisfied.is_satisfied()) found = candidate;
   }
   if (found.empty())
     HXL3_let_blocks_follow(all, block.as_bodies(), start.places);

@@ -23,13 +23,13 @@ bool HXL3_contradictions::is_set_aside(HXL3_v_node& v) const {
                              [&v](const HXL3_conflict& each) { return contains(each.set_aside, &v); });
 }
 
-bool HXL3_contradictions::is_unmet(HXL3_v_node& v) const {
+bool HXL3_contradictions::is_unsatisfied(HXL3_v_node& v) const {
   return !v.between_known && !v.is_internal() && !is_set_aside(v) && !v.is_satisfied();
 }
 
-std::size_t HXL3_contradictions::count_unmet() const {
+std::size_t HXL3_contradictions::count_unsatisfied() const {
   std::size_t count = 0;
-  HXL3_for_each_v_node(graph_, [&](HXL3_v_node& v) { count += is_unmet(v); });
+  HXL3_for_each_v_node(graph_, [&](HXL3_v_node& v) { count += is_unsatisfied(v); });
   return count;
 }
 

@@ -20,8 +20,8 @@ class HXL3_contradictions {
   explicit HXL3_contradictions(HXL3_node_lists& graph) : graph_(graph), set_aside_(graph) {}
 
   bool is_empty() const { return conflicts_.empty(); }
-  bool is_unmet(HXL3_v_node& v) const;  // and not set aside
-  std::size_t count_unmet() const;
+  bool is_unsatisfied(HXL3_v_node& v) const;  // and not set aside
+  std::size_t count_unsatisfied() const;
   bool names(const HXL3_v_node& v) const { return blame_of(v) != HXL3_blame::none; }
   HXL3_blame blame_of(const HXL3_v_node& v) const;
   HXL3_blame blame_of(const HXL3_basic_g_node& node) const;

@@ -49,7 +49,7 @@ std::tuple<int, int, int, int> HXL3_order_key(HXL3_v_node* v) {
 }
 
 HXL3_v_node* HXL3_choose_culprit(const std::vector<HXL3_v_node*>& conflict,
-                                 std::span<const HXL3_conflict> known, const HXL3_v_node* unmet) {
+                                 std::span<const HXL3_conflict> known, const HXL3_v_node* unsatisfied) {
   const HXL3_as_drawn view;
   // The rules, in the order in which they count.
   const auto rank = [&](HXL3_v_node* v) {
@@ -60,7 +60,7 @@ HXL3_v_node* HXL3_choose_culprit(const std::vector<HXL3_v_node*>& conflict,
                       HXL3_priority_of(*v),                      // it matters least
                       !v->is_satisfied(),                        // it didn't hold as drawn
                       std::ranges::count_if(known, takes_part),  // it ends the most other conflicts
-                      v == unmet,                                // where most hold, it doesn't
+                      v == unsatisfied,                          // where most hold, it doesn't
                       deviation_of(*v),                          // it was drawn farthest off
                       HXL3_order_key(v));                        // it joins the youngest geometry
   };

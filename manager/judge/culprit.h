@@ -8,9 +8,9 @@ class HXL3_v_node;
 struct HXL3_conflict;
 
 // Chooses the constraint of a conflict that is set aside. The choice also depends on the other new conflicts,
-// and on which constraint is unmet where most are satisfied.
+// and on which constraint is unsatisfied where most are satisfied.
 HXL3_v_node* HXL3_choose_culprit(const std::vector<HXL3_v_node*>& conflict,
-                                 std::span<const HXL3_conflict> known, const HXL3_v_node* unmet = nullptr);
+                                 std::span<const HXL3_conflict> known, const HXL3_v_node* unsatisfied);
 
 // How unimportant a constraint is to the application.
 int HXL3_priority_of(HXL3_v_node& v);

@@ -88,45 +88,45 @@ bool HXL3_descend_to_solution(HXL3_linked_nodes component, const HXL3_v_node* wi
 constraints HXL3_go_to_feasible_subset(const HXL3_linked_nodes& component, const HXL3_kept_state& drawn) {
   const HXL3_linked_bodies all = component.as_bodies();
   const HXL3_kept_state placed(all);
-  const constraints as_placed = HXL3_find_unmet(component.constraints);
+  const constraints as_placed = HXL3_find_unsatisfied(component.constraints);
   drawn.put_back();
   drawn.places.go_as_drawn();
-  const constraints as_drawn = HXL3_find_unmet(component.constraints);
+  const constraints as_drawn = HXL3_find_unsatisfied(component.constraints);
   if (as_drawn.size() == 1) return as_drawn;
   const HXL3_kept_places start(all);
   const constraints missed = HXL3_solve_most(component);
   HXL3_linked_nodes subset = component;
   std::erase_if(subset.constraints, [&](HXL3_v_node* v) { return std::ranges::count(missed, v) > 0; });
   HXL3_minimise_residuals(subset);
-  constraints unmet = HXL3_find_unmet(component.constraints);
-  if (unmet.size() > HXL3_most_searched) {  // a single wrong length may keep them all from holding
+  constraints unsatisfied = HXL3_find_unsatisfied(component.constraints);
+  if (unsatisfied.size() > HXL3_most_searched) {  // a single wrong length may keep them all from holding
     HXL3_trial from_start(all);
     start.put_back();
-    HXL3_v_node* const one = HXL3_find_drawn_farthest_off(unmet);
+    HXL3_v_node* const one = HXL3_find_drawn_farthest_off(unsatisfied);
     if (from_start.keep(HXL3_descend_to_solution(component, one))) return {one};
   }
   // If most constraints were unsatisfied as drawn, a descent from the placed bodies leads farther. Not for a
-  // few unmet constraints, less than a tenth: from there, random models lost a constraint that has a
+  // few unsatisfied constraints, less than a tenth: from there, random models lost a constraint that has a
   // solution.
   const std::size_t few = std::min(component.constraints.size() / 10, HXL3_most_searched);
-  if (unmet.size() > few && as_placed.size() < std::min(unmet.size(), as_drawn.size())) {
+  if (unsatisfied.size() > few && as_placed.size() < std::min(unsatisfied.size(), as_drawn.size())) {
     placed.put_back();
     HXL3_minimise_residuals(subset);
-    unmet = HXL3_find_unmet(component.constraints);
-    if (unmet.size() <= as_placed.size()) return unmet;
+    unsatisfied = HXL3_find_unsatisfied(component.constraints);
+    if (unsatisfied.size() <= as_placed.size()) return unsatisfied;
     placed.put_back();
     return as_placed;
   }
-  if (unmet.size() < as_drawn.size()) return unmet;
+  if (unsatisfied.size() < as_drawn.size()) return unsatisfied;
   start.put_back();
   return as_drawn;
 }
 
 bool HXL3_is_one_held_off(const HXL3_linked_nodes& linked) {
   const HXL3_trial only_a_look(linked.as_bodies());
-  const constraints unmet = HXL3_solve_most(linked);
-  if (unmet.size() != 1 || !HXL3_descend_to_solution(linked, unmet.front())) return false;
-  const constraints conflict = HXL3_find_opposed_to_unmet(*unmet.front(), linked);
+  const constraints unsatisfied = HXL3_solve_most(linked);
+  if (unsatisfied.size() != 1 || !HXL3_descend_to_solution(linked, unsatisfied.front())) return false;
+  const constraints conflict = HXL3_find_opposed_to(*unsatisfied.front(), linked);
   return !conflict.empty() && conflict.size() <= HXL3_most_examined &&
          !HXL3_solve_some(conflict, linked, HXL3_effort::restarts);
 }

@@ -15,9 +15,9 @@ struct HXL3_linked_nodes;
 // Constraints. Larger sets aren't extended one by one, nor proven infeasible: that takes too long. Chosen by
 // trial: with 10, some conflicts at swept surfaces aren't found, and 100 finds no more.
 inline constexpr std::size_t HXL3_most_examined = 30;
-// Unmet constraints. If there are more, no long search is made around each of them: most are satisfied again
-// once a few conflicts are resolved. Chosen for two rigid groups of points that are joined by one bar too
-// many: with 30, more than this bar is set aside.
+// Unsatisfied constraints. If there are more, no long search is made around each of them: most are satisfied
+// again once a few conflicts are resolved. Chosen for two rigid groups of points that are joined by one bar
+// too many: with 30, more than this bar is set aside.
 inline constexpr std::size_t HXL3_most_searched = 5;
 
 // The bodies that some constraints join, with the geometry on which their shapes depend.

@@ -32,7 +32,7 @@ class opposed_constraints : public HXL3_linked_equations {
   }
   std::vector<HXL3_v_node*> solve_most();
   std::vector<HXL3_v_node*> find_opposed();
-  std::vector<HXL3_v_node*> find_opposed_to_unmet() const {
+  std::vector<HXL3_v_node*> find_opposed_to_unsatisfied() const {
     return is_defined() ? find_constraints(HXL3_find_blocking) : std::vector<HXL3_v_node*>();
   }
   bool are_dependent();
@@ -192,10 +192,10 @@ std::vector<HXL3_v_node*> HXL3_solve_most(const HXL3_linked_nodes& linked) {
 std::vector<HXL3_v_node*> HXL3_find_opposed(const HXL3_linked_nodes& linked) {
   return opposed_constraints(linked, linked.reach()).find_opposed();
 }
-std::vector<HXL3_v_node*> HXL3_find_opposed_to_unmet(HXL3_v_node& unmet, const HXL3_linked_nodes& block) {
-  for (const HXL3_linked_nodes& component : HXL3_find_split_components_around(unmet, block)) {
+std::vector<HXL3_v_node*> HXL3_find_opposed_to(HXL3_v_node& unsatisfied, const HXL3_linked_nodes& block) {
+  for (const HXL3_linked_nodes& component : HXL3_find_split_components_around(unsatisfied, block)) {
     const opposed_constraints all(component, component.reach());
-    if (std::vector<HXL3_v_node*> found = all.find_opposed_to_unmet(); !found.empty()) return found;
+    if (std::vector<HXL3_v_node*> found = all.find_opposed_to_unsatisfied(); !found.empty()) return found;
   }
   return {};
 }

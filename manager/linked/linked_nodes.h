@@ -39,11 +39,11 @@ std::unordered_set<HXL3_basic_g_node*> HXL3_nodes_at(const std::vector<HXL3_v_no
 bool HXL3_all_satisfied(const HXL3_node_lists& lists);
 // The unsatisfied ones of some constraints. Constraints between known geometry don't count.
 template <std::ranges::range Constraints>
-auto HXL3_find_unmet(const Constraints& some) {
-  std::vector<std::ranges::range_value_t<Constraints>> unmet;
-  std::ranges::copy_if(some, std::back_inserter(unmet),
+auto HXL3_find_unsatisfied(const Constraints& some) {
+  std::vector<std::ranges::range_value_t<Constraints>> unsatisfied;
+  std::ranges::copy_if(some, std::back_inserter(unsatisfied),
                        [](const auto* v) { return !v->between_known && !v->is_satisfied(); });
-  return unmet;
+  return unsatisfied;
 }
 
 // The connected components of the constraint graph, without isolated nodes. The functions can exclude further

@@ -206,15 +206,15 @@ class plan_execution {
 };
 
 bool plan_execution::move_few(const unsolved_block& unsolved) {
-  std::vector<HXL3_d_node*> unmet;
+  std::vector<HXL3_d_node*> unsatisfied;
   for (const int each : unsolved.steps) {
     const step next = plan_.step(each);
     if (plan_.variables_of(next) || std::ranges::any_of(next.bodies, has_wrong_radius)) return false;
-    const std::vector<HXL3_d_node*> own = HXL3_find_unmet(next.constraints);
-    unmet.insert(unmet.end(), own.begin(), own.end());
-    if (unmet.size() > most_corrected) return false;
+    const std::vector<HXL3_d_node*> own = HXL3_find_unsatisfied(next.constraints);
+    unsatisfied.insert(unsatisfied.end(), own.begin(), own.end());
+    if (unsatisfied.size() > most_corrected) return false;
   }
-  if (unmet.empty()) return false;
+  if (unsatisfied.empty()) return false;
   const int block = unsolved.block.block;
   const auto block_of = [this](const HXL3_g_node& body) {
     const int at = plan_.step_of(body);
@@ -228,7 +228,7 @@ bool plan_execution::move_few(const unsolved_block& unsolved) {
   const auto counts = [&](HXL3_d_node& d) {  // later blocks follow
     return std::ranges::none_of(HXL3_free_bodies_at(d), [&](auto* body) { return block_of(*body) > block; });
   };
-  const auto corrected = HXL3_correct_nearby(unmet, may_move, counts, solver_.size);
+  const auto corrected = HXL3_correct_nearby(unsatisfied, may_move, counts, solver_.size);
   if (!corrected) return false;
   for (HXL3_g_node* const& body : *corrected) enqueue_dependents({&body, 1}, plan_.step_of(*body));
   return true;

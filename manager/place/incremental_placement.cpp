@@ -243,7 +243,7 @@ class incremental_placement {
   body_set may_stay_;  // as drawn, since they haven't lost their places for another body
 };
 
-std::ptrdiff_t count_unmet(const HXL3_linked_bodies& linked) {
+std::ptrdiff_t count_unsatisfied(const HXL3_linked_bodies& linked) {
   return std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_v_node::is_satisfied));
 }
 
@@ -251,7 +251,7 @@ std::ptrdiff_t count_unmet(const HXL3_linked_bodies& linked) {
 
 bool HXL3_place_incrementally(HXL3_joint_solver& solver) {
   const HXL3_kept_state before(solver.linked);
-  const std::ptrdiff_t unmet_before = count_unmet(solver.linked);
+  const std::ptrdiff_t unsatisfied_before = count_unsatisfied(solver.linked);
   const bool are_few = solver.linked.bodies.size() <= HXL3_few_bodies;
   incremental_placement placement(solver, solver.random);
   std::size_t restarts = HXL3_usual_restarts;
@@ -260,7 +260,7 @@ bool HXL3_place_incrementally(HXL3_joint_solver& solver) {
     if (are_few) restarts *= 2;
   }
   if (incremental_placement(solver, solver.random).run(HXL3_usual_restarts, true)) return true;
-  if (count_unmet(solver.linked) > unmet_before) before.put_back();
+  if (count_unsatisfied(solver.linked) > unsatisfied_before) before.put_back();
   return false;
 }
 

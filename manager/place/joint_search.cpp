@@ -38,8 +38,8 @@ bool starts_at_step(const solver& s) { return s.problem.start == HXL3_start::ste
 // few bodies unsatisfied, and a quarter of those on many.
 bool do_most_hold(const HXL3_linked_bodies& linked) {
   const HXL3_as_drawn view;
-  const auto unmet = std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_d_node::is_satisfied));
-  return (linked.bodies.size() > HXL3_few_bodies ? 4 : 2) * unmet <= std::ssize(linked.constraints);
+  const auto unsatisfied = std::ranges::count_if(linked.constraints, std::not_fn(&HXL3_d_node::is_satisfied));
+  return (linked.bodies.size() > HXL3_few_bodies ? 4 : 2) * unsatisfied <= std::ssize(linked.constraints);
 }
 
 // --- The budget of restarts ---

@@ -79,9 +79,9 @@ bool may_have_solution(const HXL3_subdiagram& system, HXL3_normal_equations& nor
 }  // namespace
 
 std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
-    std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move,
+    std::span<HXL3_d_node* const> unsatisfied, const std::function<bool(HXL3_g_node&)>& may_move,
     const std::function<bool(HXL3_d_node&)>& counts, double size, double longest) {
-  const neighbourhood around(unmet, may_move, counts);
+  const neighbourhood around(unsatisfied, may_move, counts);
   if (around.bodies.empty() || around.is_crowded()) return {};
   const bool is_solution_known = std::isfinite(longest);
   // A body with more neighbours than these should rather take them along than make one of them turn.

@@ -14,6 +14,6 @@ class HXL3_g_node;
 // Returns none without a solution near by, or if a body had to move farther than `longest`: then no body has
 // moved. `size` is that of the model.
 std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
-    std::span<HXL3_d_node* const> unmet, const std::function<bool(HXL3_g_node&)>& may_move,
+    std::span<HXL3_d_node* const> unsatisfied, const std::function<bool(HXL3_g_node&)>& may_move,
     const std::function<bool(HXL3_d_node&)>& counts, double size,
     double longest = std::numeric_limits<double>::infinity());
