@@ -2,8 +2,10 @@
 
 #include <filesystem>
 #include <fstream>
+#include <random>
 #include <regex>
 #include <sstream>
+#include <string>
 
 #include "host/host.h"
 #include "support/small_stack.h"
@@ -42,7 +44,10 @@ class traces : public testing::Test {
                               "\n");
   }
 
-  std::string folder = (std::filesystem::temp_directory_path() / "hxl3_traces").string();
+  // Of its own, since the tests of several checkouts may run at once.
+  std::string folder =
+      (std::filesystem::temp_directory_path() / ("hxl3_traces_" + std::to_string(std::random_device()())))
+          .string();
   char on[8] = "more";
 };
 
