@@ -2,6 +2,7 @@
 
 #include "engine/package/solve.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <optional>
 #include <ranges>
@@ -172,7 +173,9 @@ bool solve_sequentially(eng_s* package) {
   end_step();
   const preserved_sides sides(package);
   bool stops = false;
-  for (eng_n* element : std::vector(elements_of(package))) {
+  std::vector elements(elements_of(package));
+  std::ranges::stable_sort(elements, {}, &eng_n::get_order);  // a step may have been inserted
+  for (eng_n* element : elements) {
     const auto constraints = constraints_to_earlier_steps(element);
     std::vector<eng_n*> earlier;
     for (const auto& [constraint, member] : constraints) {

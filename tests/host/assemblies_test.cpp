@@ -373,6 +373,18 @@ TEST(assembly, keeps_the_order_of_parts_in_a_sequence) {
   }
 }
 
+TEST(assembly, places_an_inserted_step_before_later_ones) {
+  host cad;
+  std::vector<object*> faces;
+  for (double x : {0, 9, 4}) faces.push_back(cad.plane(cad.body(), {x, 0, 0}, {1, 0, 0}));
+  cad.fix(faces[0]->owner);
+  cad.assembly()->package()->set_sequential(0);
+  faces[2]->owner->element->set_order(2, 1);
+  cad.distance(faces[0], faces[2], 2);
+  cad.distance(faces[2], faces[1], 2);
+  EXPECT_TRUE(cad.solve());
+}
+
 TEST(assembly, passes_exceptions_of_callbacks_to_the_host) {
   boxes cad;
   cad.when_moved = [](object*) { throw std::runtime_error("not now"); };
