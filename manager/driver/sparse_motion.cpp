@@ -93,8 +93,13 @@ class sparse_motion : HXL3_driver_part {
     if (unsatisfied.size() > most_unsatisfied ||
         (do_others_go && std::ranges::any_of(unsatisfied, &HXL3_d_node::is_angle_like)))
       return false;
+    // Others that move instead have to be fewer.
     const auto goes = [&](HXL3_g_node& body) {
-      if (has_grown(&body) || (do_others_go ? is_among(staying, body) : !is_among(going, body))) return false;
+      if (has_grown(&body) || is_among(staying, body)) return false;
+      if (!is_among(going, body)) {
+        if (!do_others_go || going.size() + 1 == bodies_.size()) return false;
+        going.push_back(&body);
+      }
       present_step_.bring_body(body);
       return true;
     };
@@ -102,7 +107,7 @@ class sparse_motion : HXL3_driver_part {
     const auto corrected = HXL3_correct_nearby(unsatisfied, goes, counts, size_, most);
     if (!corrected) return false;
     if (do_others_go) going = *corrected;
-    if (!fewer.keep(going.size() < bodies_.size() && motion_of(going) < most)) {
+    if (!fewer.keep(motion_of(going) < most)) {
       for (HXL3_g_node* body : *corrected) body->geometry->clear_change();
       HXL3_let_members_follow(*corrected);
       return false;
