@@ -21,7 +21,7 @@ enum class HXL3_reach {
 
 // The constraints between one body and known geometry, as conditions on its rotation and translation.
 class HXL3_body_conditions {
-  std::array<std::byte, 4096> room_;  // enough for about 15 constraints
+  std::array<std::byte, 6144> room_;  // enough for about 15 constraints
   std::pmr::monotonic_buffer_resource memory_{room_.data(), room_.size()};
 
  public:

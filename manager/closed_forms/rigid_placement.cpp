@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory_resource>
 #include <vector>
 
 #include "closed_forms/body_conditions.h"
@@ -12,7 +13,7 @@
 namespace {
 
 using kind = HXL3_g_node_type;
-using loci = std::vector<HXL3_offset_surface>;  // seen from the body, when it has been rotated
+using loci = std::pmr::vector<HXL3_offset_surface>;  // seen from the body, when it has been rotated
 
 // --- The rotation ---
 
@@ -153,7 +154,7 @@ class rigid_placement {
   }
 
   loci find_loci(const HXL3_transform_3d& rotated) const {
-    loci found;
+    loci found(conditions_.incidences.get_allocator());
     found.reserve(conditions_.incidences.size() + 1);
     for (const HXL3_incidence& each : conditions_.incidences) {
       found.push_back(find_locus(each, rotated));
@@ -227,7 +228,7 @@ class rigid_placement {
   }
 
   translated intersect_loci(const loci& all) const {
-    HXL3_point_resolver intersection(all, {});
+    HXL3_point_resolver intersection({all.begin(), all.end()}, {});
     const HXL3_placed found = intersection.find(may_have_freedom_, branches_);
     if (found == HXL3_placed::lost) return {};
     return {found, intersection.point()};
