@@ -228,19 +228,22 @@ void HXL3_construction_plan::clear() {
   unsolved = still_unsolved;
 }
 
-void HXL3_construction_plan::add_step(HXL3_step_kind kind, int block, std::span<HXL3_g_node* const> bodies,
-                                      std::span<HXL3_d_node* const> constraints,
-                                      HXL3_linked_variables variables) {
-  const int number = step_count();
-  const auto append = [](auto& list, const auto& more) {
-    const auto first = static_cast<std::uint32_t>(list.size());
-    list.insert(list.end(), more.begin(), more.end());
-    return range{first, static_cast<std::uint32_t>(list.size())};
-  };
-  for (HXL3_g_node* body : bodies)
-    body->plan_index = static_cast<std::int32_t>(step_at_.size()), step_at_.push_back(number);
-  steps_.push_back({kind, block, append(bodies_, bodies), append(constraints_, constraints)});
-  if (!variables.variables.empty()) variables_[number] = std::move(variables);
+void HXL3_construction_plan::begin_step(HXL3_step_kind kind, int block) {
+  const auto body = static_cast<std::uint32_t>(bodies_.size()),
+             constraint = static_cast<std::uint32_t>(constraints_.size());
+  steps_.push_back({kind, block, {body, body}, {constraint, constraint}});
+}
+
+void HXL3_construction_plan::add(HXL3_g_node& body) {
+  body.plan_index = static_cast<std::int32_t>(bodies_.size());
+  bodies_.push_back(&body);
+  step_at_.push_back(step_count() - 1);
+  ++steps_.back().bodies.end;
+}
+
+void HXL3_construction_plan::add(HXL3_d_node& constraint) {
+  constraints_.push_back(&constraint);
+  ++steps_.back().constraints.end;
 }
 
 void HXL3_construction_plan::remove_last_step() {

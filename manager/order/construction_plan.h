@@ -6,6 +6,7 @@
 #include <span>
 #include <unordered_map>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 #include "linked/linked_bodies.h"
@@ -89,8 +90,10 @@ class HXL3_construction_plan {
   // --- While it is made ---
 
   void clear();
-  void add_step(HXL3_step_kind kind, int block, std::span<HXL3_g_node* const> bodies,
-                std::span<HXL3_d_node* const> constraints, HXL3_linked_variables variables = {});
+  void begin_step(HXL3_step_kind kind, int block);
+  void add(HXL3_g_node& body);  // to the last step
+  void add(HXL3_d_node& constraint);
+  void add(HXL3_linked_variables variables) { variables_[step_count() - 1] = std::move(variables); }
   void remove_last_step();
   void end_invalid() { invalid_.clear(); }  // all have new steps
 

@@ -39,8 +39,6 @@ class HXL3_plan_builder {
 
  private:
   const std::size_t first_body_;
-  std::vector<HXL3_g_node*> bodies_;  // of the last step
-  std::vector<HXL3_d_node*> constraints_;
 };
 
 // --- The strategies, in their order. Each places bodies that earlier ones haven't placed ---

@@ -19,15 +19,13 @@ HXL3_plan_builder::HXL3_plan_builder(HXL3_construction_plan& grown, HXL3_body_gr
 
 HXL3_construction_step HXL3_plan_builder::add_step(std::span<const int> bodies, HXL3_step_kind kind,
                                                    int block) {
-  bodies_.clear();
-  constraints_.clear();
+  plan.begin_step(kind, block);
   for (const int body : bodies) {
-    bodies_.push_back(graph.bodies[body]);
+    plan.add(*graph.bodies[body]);
     for (const HXL3_body_graph::edge& each : graph.edges_at(body))
-      if (is_known(each)) constraints_.push_back(each.constraint);
+      if (is_known(each)) plan.add(*each.constraint);
     is_placed[body] = true;
   }
-  plan.add_step(kind, block, bodies_, constraints_);
   return plan.step(plan.step_count() - 1);
 }
 

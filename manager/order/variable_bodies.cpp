@@ -66,8 +66,10 @@ bool HXL3_place_bodies_with_variables(HXL3_construction_plan& plan, const HXL3_n
     for (HXL3_variable_g_node* variable : component.variables)
       variable->solve_state = HXL3_solve_state::placed;
     if (component.bodies.empty()) continue;
-    plan.add_step(HXL3_step_kind::coupled, plan.step_count(), component.bodies, component.constraints,
-                  {component.variables, component.equations});
+    plan.begin_step(HXL3_step_kind::coupled, plan.step_count());
+    for (HXL3_g_node* body : component.bodies) plan.add(*body);
+    for (HXL3_d_node* d : component.constraints) plan.add(*d);
+    plan.add({component.variables, component.equations});
     plan.mark_placed(component.bodies);
   }
   return true;
