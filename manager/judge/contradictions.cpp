@@ -24,7 +24,7 @@ bool HXL3_contradictions::is_set_aside(HXL3_v_node& v) const {
 }
 
 bool HXL3_contradictions::is_unsatisfied(HXL3_v_node& v) const {
-  return !v.between_known && !v.is_internal() && !is_set_aside(v) && !v.is_satisfied();
+  return !v.between_known && !v.is_satisfied() && !v.is_internal() && !is_set_aside(v);
 }
 
 std::size_t HXL3_contradictions::count_unsatisfied() const {
