@@ -241,11 +241,6 @@ void HXL3_construction_plan::add(HXL3_g_node& body) {
   ++steps_.back().bodies.end;
 }
 
-void HXL3_construction_plan::add(HXL3_d_node& constraint) {
-  constraints_.push_back(&constraint);
-  ++steps_.back().constraints.end;
-}
-
 void HXL3_construction_plan::remove_last_step() {
   const record& last = steps_.back();
   bodies_.resize(last.bodies.first);

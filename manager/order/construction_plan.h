@@ -92,7 +92,10 @@ class HXL3_construction_plan {
   void clear();
   void begin_step(HXL3_step_kind kind, int block);
   void add(HXL3_g_node& body);  // to the last step
-  void add(HXL3_d_node& constraint);
+  void add(HXL3_d_node& constraint) {
+    constraints_.push_back(&constraint);
+    ++steps_.back().constraints.end;
+  }
   void add(HXL3_linked_variables variables) { variables_[step_count() - 1] = std::move(variables); }
   void remove_last_step();
   void end_invalid() { invalid_.clear(); }  // all have new steps
