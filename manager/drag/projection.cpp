@@ -212,8 +212,8 @@ bool can_be_followed(const projection& p) {
 // Free radii are held, since circles would shrink to nothing for a smaller gap. They change only if that
 // leads to the hand.
 outcome minimise_gap(projection& p) {
-  constexpr int most_iterations =
-      30;  // a stretched chain of thousands needs more, and continues in the next step
+  // A stretched chain of thousands of bodies needs more, and continues in the next step.
+  constexpr int most_iterations = 30;
   constexpr double least_radius = 0.02;  // of the trust region, in sizes, also while the hand rests
   const auto must_others_move = [&p] { return !p.mechanism().do_all_move() && strains_last_level(p); };
   const std::vector<char> held = p.held_unknowns();

@@ -20,7 +20,7 @@ struct HXL3_strategy {
 inline constexpr auto HXL3_always = [](const auto&) { return true; };
 
 // Logs which strategy has solved a problem, or shown that there is no solution. tests/why.gdb stops here, and
-// the statistics of an evaluation count the solutions.
+// the statistics of an evaluation list the strategies that have solved one.
 void HXL3_note_strategy(const char* name, bool is_solved);
 
 // The result of the first strategy that succeeds, which is logged; else an empty result. Some results only

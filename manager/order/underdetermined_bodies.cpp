@@ -108,10 +108,17 @@ class component_solver {
     return linked;
   }
 
-  bool solve_step_by_step() {
+  // If a step has no solution, all bodies are placed together.
+  bool solve_step_by_step() const {
+    constexpr HXL3_strategy<const component_solver, bool> together[] = {
+        {"component: translations", HXL3_always, [](const component_solver& c) { return c.shift_all(); }},
+        {"component: close by", [](const component_solver& c) { return c.steps_.bodies.size() > HXL3_many; },
+         [](const component_solver& c) { return c.place_close_by(); }},
+    };
     const int unsolved = HXL3_solve_new_steps(plan_, builder_.solver, steps_);
     return unsolved == HXL3_construction_plan::none ||
-           (plan_.step(unsolved).bodies.size() < steps_.bodies.size() && (shift_all() || place_at_once()));
+           (plan_.step(unsolved).bodies.size() < steps_.bodies.size() &&
+            HXL3_run_strategies(together, *this));
   }
   // Displacements may add up over the steps until a body has no place. Then translations of all bodies are
   // solved for simultaneously. If rotations are needed, the joint search finds the least motion.
@@ -123,10 +130,9 @@ class component_solver {
                          HXL3_shift_across(linked));
   }
   // A net of hundreds of points can be placed point by point, since each new one has up to three distances.
-  // But the last points miss theirs by more than the net was drawn off. All at once, they go to a solution
-  // close by.
-  bool place_at_once() const {
-    if (steps_.bodies.size() <= HXL3_many) return false;
+  // But the last points miss theirs by more than the net was drawn off. Together, they go to a solution close
+  // by.
+  bool place_close_by() const {
     const HXL3_linked_bodies linked = linked_in_model_order();
     HXL3_trial together(linked);
     together.before.places.undo_step();

@@ -1380,6 +1380,7 @@ TEST(re_evaluation, dents_a_wavy_net) {
   for (const auto& [distance, value] : dented) distance->value = value;
   app.re_evaluate();
   EXPECT_TRUE(app.satisfied());
+  EXPECT_TRUE(was_solved_by(app, "component: close by"));
 }
 
 // A fence runs between a tree and a post, until it gets too far from the tree for that.
