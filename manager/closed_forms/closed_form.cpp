@@ -13,6 +13,7 @@
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
+#include "nodes/set_g_node.h"
 
 namespace {
 

@@ -15,7 +15,7 @@
 #include "closed_forms/tracked_contact.h"
 #include "foundation/bounding_box.h"
 #include "nodes/dimensions/d_node.h"
-#include "nodes/g_node.h"
+#include "nodes/set_g_node.h"
 #include "numeric/newton_iteration.h"
 #include "values/offset_surface.h"
 #include "values/ray_3d.h"

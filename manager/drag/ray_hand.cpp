@@ -1,6 +1,6 @@
 
 #include "drag/hand.h"
-#include "nodes/g_node.h"
+#include "nodes/set_g_node.h"
 #include "numeric/rows/goal_rows.h"
 #include "numeric/subdiagram.h"
 #include "values/cir_3d.h"

@@ -24,12 +24,13 @@ class HXL3_basic_g_node : public HXL3_queried_node {
 
   // --- What it is ---
 
-  virtual HXL3_g_node* as_g_node() { return nullptr; }  // geometry, but no rigid set
-  virtual HXL3_g_node* as_any_g_node() { return nullptr; }
-  virtual HXL3_spline_g_node* as_spline_g_node() { return nullptr; }
-  virtual HXL3_variable_g_node* as_variable_g_node() { return nullptr; }
-  virtual HXL3_set_g_node* as_set_g_node() { return nullptr; }
-  bool is_spline_g_node() { return as_spline_g_node() != nullptr; }
+  // Defined with these classes.
+  inline HXL3_g_node* as_any_g_node();
+  inline HXL3_g_node* as_g_node();  // geometry, but no rigid set
+  inline HXL3_spline_g_node* as_spline_g_node();
+  inline HXL3_set_g_node* as_set_g_node();
+  inline HXL3_variable_g_node* as_variable_g_node();
+  bool is_spline_g_node() const { return type == HXL3_g_node_type::spline_curve; }
   virtual bool is_auxiliary() const { return false; }  // made by the manager for itself
 
   std::uint32_t type_bit() const { return HXL3_kind_bit(type); }

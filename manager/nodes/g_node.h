@@ -35,8 +35,6 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   // --- What it is ---
 
-  HXL3_g_node* as_g_node() override { return this; }
-  HXL3_g_node* as_any_g_node() override { return this; }
   bool is_auxiliary() const override { return !application_pointer() || geometry->is_copy(); }
   // Destroyed after the evaluation. The internal control points of a flexible spline stay.
   bool is_temporary() const { return is_auxiliary() && point_of_splines.empty(); }
@@ -132,6 +130,13 @@ class HXL3_g_node : public HXL3_basic_g_node {
 
   std::shared_ptr<HXL3_g_node*> reference_;  // created on demand
 };
+
+inline HXL3_g_node* HXL3_basic_g_node::as_any_g_node() {
+  return type < HXL3_g_node_type::variable ? static_cast<HXL3_g_node*>(this) : nullptr;
+}
+inline HXL3_g_node* HXL3_basic_g_node::as_g_node() {
+  return type < HXL3_g_node_type::set ? static_cast<HXL3_g_node*>(this) : nullptr;
+}
 
 // Lists the dimensions on a geometry.
 int HXL3_list_nodes_of_kind(HXL3_g_node& node, int room, HXL3_d_node** nodes, void** pointers);

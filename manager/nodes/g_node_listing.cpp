@@ -5,6 +5,7 @@
 #include "nodes/node_lists.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/quantities/r_node.h"
+#include "nodes/set_g_node.h"
 #include "nodes/spline_g_node.h"
 
 namespace {

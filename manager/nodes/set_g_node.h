@@ -13,9 +13,6 @@ class HXL3_set_g_node : public HXL3_g_node {
   explicit HXL3_set_g_node(HXL3_g_node_list& list);  // internal, unknown to the application
   void destroy() override;                           // its members stay, without a set
 
-  HXL3_set_g_node* as_set_g_node() override { return this; }
-  HXL3_g_node* as_g_node() override { return nullptr; }
-
   // --- Its members ---
 
   // Removes the node from its present set first. Returns false if it is already in this one.
@@ -40,6 +37,10 @@ class HXL3_set_g_node : public HXL3_g_node {
 
   HXL3_typed_list<HXL3_si_node, HXL3_set_g_node> member_list{this};
 };
+
+inline HXL3_set_g_node* HXL3_basic_g_node::as_set_g_node() {
+  return type == HXL3_g_node_type::set ? static_cast<HXL3_set_g_node*>(this) : nullptr;
+}
 
 // Calls `step` for the body, and for the members of a rigid set.
 void HXL3_for_each_in_body(HXL3_g_node& body, auto step) {

@@ -19,7 +19,6 @@ class HXL3_spline_g_node : public HXL3_g_node {
       : HXL3_g_node(application_pointer, &list, HXL3_g_node_type::spline_curve) {}
   void destroy() override;  // with its internal points
 
-  HXL3_spline_g_node* as_spline_g_node() override { return this; }
   HXL3_spline_curve& curve() const { return static_cast<HXL3_spline_curve&>(*geometry); }
 
   void define(HXL3_spline_definition definition, HXL3_bs_curve shape);
@@ -58,3 +57,7 @@ class HXL3_spline_g_node : public HXL3_g_node {
   std::optional<HXL3_interpolation> interpolation_;  // if the points are interpolation points
   std::vector<HXL3_vec_3d> reported_points_;         // control points as last reported to the application
 };
+
+inline HXL3_spline_g_node* HXL3_basic_g_node::as_spline_g_node() {
+  return type == HXL3_g_node_type::spline_curve ? static_cast<HXL3_spline_g_node*>(this) : nullptr;
+}

@@ -72,7 +72,7 @@ class implied_motions {
 
   static bool is_rigid(HXL3_basic_g_node* node) {
     HXL3_g_node* g = node->as_any_g_node();
-    return g && !node->as_spline_g_node() && !HXL3_may_have_any_radius(*g) && !HXL3_has_fixed_member(g);
+    return g && !node->is_spline_g_node() && !HXL3_may_have_any_radius(*g) && !HXL3_has_fixed_member(g);
   }
 
   HXL3_g_node* body_at(int number) const {

@@ -40,7 +40,6 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
 
   // --- What it is ---
 
-  HXL3_variable_g_node* as_variable_g_node() override { return this; }
   bool is_auxiliary() const override { return !application_pointer(); }
   void* application_pointer() const { return value_.application_pointer(); }
   // The constraint that it was created for, or null; the same as a dimension or as a radius.
@@ -83,3 +82,7 @@ class HXL3_variable_g_node : public HXL3_basic_g_node {
   HXL3_variable_value value_;
   HXL3_cf_node* main_link_ = nullptr;
 };
+
+inline HXL3_variable_g_node* HXL3_basic_g_node::as_variable_g_node() {
+  return type == HXL3_g_node_type::variable ? static_cast<HXL3_variable_g_node*>(this) : nullptr;
+}

@@ -29,7 +29,7 @@ HXL3_row_end HXL3_matrix_row::end(HXL3_g_node& g_node, std::optional<double> ben
 }
 
 HXL3_row_end HXL3_matrix_row::end_at_place(const HXL3_d_node& d, HXL3_g_node& g_node) {
-  return g_node.as_spline_g_node() ? end(g_node, d.end_parameter(g_node)) : end(g_node);
+  return g_node.is_spline_g_node() ? end(g_node, d.end_parameter(g_node)) : end(g_node);
 }
 
 HXL3_row_value HXL3_matrix_row::use(const HXL3_scalar_unknown& number) {
