@@ -62,8 +62,8 @@ HXL3_placed iterate(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints
 
 // On the present sides.
 HXL3_placed place_on_sides(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
-  const HXL3_linked_bodies alone;
-  const auto is_too_large = [&alone](HXL3_d_node* d) { return !HXL3_find_too_large(*d, alone).empty(); };
+  static const HXL3_linked_bodies alone;
+  const auto is_too_large = [](HXL3_d_node* d) { return !HXL3_find_too_large(*d, alone).empty(); };
   if (std::ranges::any_of(constraints, is_too_large)) return HXL3_placed::lost;
   HXL3_assume_open_sides(constraints);
   const std::optional<HXL3_placed> found = HXL3_place_in_closed_form(body, constraints, may_be_loose);
