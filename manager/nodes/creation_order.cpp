@@ -29,10 +29,13 @@ void sort_newest_first(const HXL3_typed_list<Node, Owner>& list) {
 }
 
 // Puts members and constraints in the order of their geometry. A constraint follows the newer one of its two
-// ends. Few constraints have the same newer end, so they are quickly sorted.
-void sort_members_and_constraints(const HXL3_g_node_list& geometry) {
+// ends. Few constraints have the same newer end, so they are quickly sorted. False if the geometry itself isn't
+// in order: then it has to be sorted first.
+bool sort_members_and_constraints(const HXL3_g_node_list& geometry) {
   std::vector<HXL3_d_node*> constraints;
+  int last = std::numeric_limits<int>::max();
   for (HXL3_basic_g_node& node : geometry) {
+    if (std::exchange(last, node.number) < node.number) return false;
     const HXL3_g_node* const newer = node.as_any_g_node();
     if (!newer) continue;
     if (newer->set_entry) newer->set_entry->move_to_back();
@@ -47,6 +50,7 @@ void sort_members_and_constraints(const HXL3_g_node_list& geometry) {
       for (HXL3_h_node* half_edge : {&d->h_node_1(), &d->h_node_2()}) half_edge->move_to_back();
     }
   }
+  return true;
 }
 
 }  // namespace
@@ -57,8 +61,7 @@ std::tuple<int, int, int, int> HXL3_order_key(const HXL3_d_node& d) {
 }
 
 void HXL3_restore_creation_order(HXL3_node_lists& lists) {
-  sort_newest_first(lists.unknown_g_nodes);
-  sort_members_and_constraints(lists.unknown_g_nodes);
+  while (!sort_members_and_constraints(lists.unknown_g_nodes)) sort_newest_first(lists.unknown_g_nodes);
   sort_newest_first(lists.r_nodes);
   for (HXL3_r_node& r : lists.r_nodes) r.radius_link().move_to_back();
   sort_newest_first(lists.e_nodes);
