@@ -47,7 +47,7 @@ HXL3_model_placement::HXL3_model_placement(HXL3_idimension_system& system, HXL3_
     : HXL3_driver_part(system),
       listed_(listed),
       has_plan_(listed.empty() && system.mode == HXL3_EVALUATE_STANDARD && !system.p3_set),
-      was_solved_(was_solved(node_lists_)),
+      was_solved_(!present_step_.is_first() && was_solved(node_lists_)),
       are_first_parts_(has_two_parts(node_lists_)) {
   system_.evaluation.initialise_graph();
   left_out_.emplace(contradictions_);
