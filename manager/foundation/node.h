@@ -2,13 +2,13 @@
 
 #include <cstdint>
 #include <iterator>
-#include "foundation/side_by_side.h"
+#include "foundation/pooled.h"
 
 class HXL3_node_list;
 
 // Base of all nodes of a model. A node is an element of one intrusive, circular, doubly linked list: it
 // enters at construction, and leaves when it is destroyed or moved.
-class HXL3_node : public HXL3_side_by_side {
+class HXL3_node : public HXL3_pooled {
  public:
   // Enters at the front. The list may be null.
   explicit HXL3_node(HXL3_node_list* list) : list_(list) { link(); }

@@ -2,7 +2,7 @@
 
 #include "foundation/transform_3d.h"
 #include "foundation/undoable.h"
-#include "foundation/side_by_side.h"
+#include "foundation/pooled.h"
 
 // The change of a geometry: a rigid motion, and the growth of its value (the radius).
 struct HXL3_geometry_change {
@@ -17,7 +17,7 @@ struct HXL3_geometry_change {
 };
 
 // The base of all geometry: its undoable change since its source was read.
-class HXL3_undoable_transform : public HXL3_side_by_side {
+class HXL3_undoable_transform : public HXL3_pooled {
  public:
   HXL3_undoable_transform() = default;
   HXL3_undoable_transform(const HXL3_undoable_transform&) = default;

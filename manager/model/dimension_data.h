@@ -7,7 +7,7 @@
 #include <optional>
 
 #include "foundation/heap_optional.h"
-#include "foundation/side_by_side.h"
+#include "foundation/pooled.h"
 #include "model/internal_dimension.h"
 #include "model/orientation_record.h"
 #include "values/alignment_code.h"
@@ -37,7 +37,7 @@ struct HXL3_drawn_sides {
 // help points are reported after it. For an internal dimension they are given at its creation.
 //
 // Functions with a geometry as argument refer to the end of the dimension on that geometry.
-class HXL3_dimension_data : public HXL3_drawn_sides, public HXL3_side_by_side {
+class HXL3_dimension_data : public HXL3_drawn_sides, public HXL3_pooled {
  public:
   // Takes either an application pointer or an internal dimension. Without `type`, the type is that of the
   // internal dimension, or the application is queried for it. Radii and equations have no node and no
