@@ -21,7 +21,7 @@ class HXL3_present_step {
  public:
   void open() { is_open_late_ = true, was_undone_ = false, ++step_; }
   void begin_history() { open(), is_history_late_ = true, first_step_ = step_; }
-  bool is_first() const { return step_ == 1; }  // the model is new to the manager
+  bool is_first() const { return step_ == 1; }      // the model is new to the manager
   void note_undo() { was_undone_ = !was_undone_; }  // to the initial state; a second one takes it back
   bool was_undone() const { return was_undone_; }   // also when the model has changed since
   void open_after_undo(HXL3_node_lists& lists);     // the steps that were undone can't be redone then

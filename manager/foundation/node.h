@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <iterator>
+
 #include "foundation/pooled.h"
 
 class HXL3_node_list;

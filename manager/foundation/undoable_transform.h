@@ -1,8 +1,8 @@
 #pragma once
 
+#include "foundation/pooled.h"
 #include "foundation/transform_3d.h"
 #include "foundation/undoable.h"
-#include "foundation/pooled.h"
 
 // The change of a geometry: a rigid motion, and the growth of its value (the radius).
 struct HXL3_geometry_change {

@@ -29,8 +29,8 @@ void sort_newest_first(const HXL3_typed_list<Node, Owner>& list) {
 }
 
 // Puts members and constraints in the order of their geometry. A constraint follows the newer one of its two
-// ends. Few constraints have the same newer end, so they are quickly sorted. False if the geometry itself isn't
-// in order: then it has to be sorted first.
+// ends. Few constraints have the same newer end, so they are quickly sorted. False if the geometry itself
+// isn't in order: then it has to be sorted first.
 bool sort_members_and_constraints(const HXL3_g_node_list& geometry) {
   std::vector<HXL3_d_node*> constraints;
   int last = std::numeric_limits<int>::max();
