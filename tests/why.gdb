@@ -3,7 +3,8 @@
 #
 #   gdb -batch -x tests/why.gdb --args build/test/examples/room
 #
-# Geometry is numbered in the order in which the program has created it. A later placement may undo an earlier one.
+# Geometry is numbered in the order in which the program has created it. Several placements of the same bodies are
+# attempts, of which the last one counts.
 set breakpoint pending on
 set pagination off
 start
