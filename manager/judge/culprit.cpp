@@ -58,9 +58,9 @@ HXL3_v_node* HXL3_choose_culprit(const std::vector<HXL3_v_node*>& conflict,
     };
     return std::tuple(!v->is_internal(),                         // the application asks for it
                       HXL3_priority_of(*v),                      // it matters least
-                      !v->is_satisfied(),                        // it didn't hold as drawn
+                      !v->is_satisfied(),                        // it was unsatisfied as drawn
                       std::ranges::count_if(known, takes_part),  // it ends the most other conflicts
-                      v == unsatisfied,                          // where most hold, it doesn't
+                      v == unsatisfied,                          // it is unsatisfied where most are satisfied
                       deviation_of(*v),                          // it was drawn farthest off
                       HXL3_order_key(v));                        // it joins the youngest geometry
   };

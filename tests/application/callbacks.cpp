@@ -195,7 +195,7 @@ HXL3_surface_orientation HXL3_dimension_surface_orientation(void* d) { return di
 HXL3_d_rigidity HXL3_dimension_rigid(void* d) { return dimension_at(d).rigidity; }
 const double* HXL3_motion_within_set(void*) { return nullptr; }
 const double* HXL3_motion_of_all() { return nullptr; }
-int HXL3_dimension_priority(void*) { return 0; }
+int HXL3_dimension_priority(void* d) { return dimension_at(d).priority; }
 void* HXL3_dimension_group(void*) { return nullptr; }
 
 HXL3_help_points HXL3_dimension_point(double* point, void* d, void* g) {

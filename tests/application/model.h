@@ -121,6 +121,7 @@ struct dimension {
   HXL3_alignment alignment = HXL3_ALIGNMENT_NOT_SPECIFIED;
   HXL3_surface_orientation orientation = HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
   HXL3_d_rigidity rigidity = HXL3_DIMENSION_NON_RIGID;
+  int priority = 0;
 
   // Reported by the manager. A radius has an r_node, all others a node.
   bool is_added = false;
