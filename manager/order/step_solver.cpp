@@ -97,7 +97,8 @@ std::optional<HXL3_step_solver::rigid_motion> HXL3_step_solver::find_common_moti
   const HXL3_g_node* last = nullptr;
   std::optional<rigid_motion> common;
   bool does_any_stay = false;
-  for (const HXL3_d_node* d : step.constraints)
+  for (const HXL3_d_node* d : step.constraints) {
+    if (d->is_dimension(HXL3_EQUAL_RADIUS)) continue;  // holds wherever the bodies are
     for (HXL3_g_node* end : d->ends()) {
       const HXL3_g_node* neighbour = HXL3_free_body_of(*end);
       if (neighbour && step.includes(plan_.step_of(*neighbour))) continue;
@@ -113,6 +114,7 @@ std::optional<HXL3_step_solver::rigid_motion> HXL3_step_solver::find_common_moti
       common = {own, false};
       if (!within) last = neighbour;
     }
+  }
   if (common) common->does_any_stay = does_any_stay;
   return common;
 }

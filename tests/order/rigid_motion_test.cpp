@@ -383,6 +383,20 @@ TEST(moved_body, moves_what_can_slide_on_it) {
   }
 }
 
+TEST(moved_body, leaves_a_body_that_only_has_the_same_radius) {
+  application app;
+  auto* floor = app.fixed(app.plane({}, z));
+  auto *pipe = app.cylinder({0, 0, 6}, y, 2), *ring = app.circle({20, 0, 3}, x, 2);
+  app.equal_radius(pipe, ring);
+  auto* height = app.distance(pipe, floor, 6);
+  app.evaluate();
+  const vec before = ring->at;
+  height->value = 8;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(ring->at, before);
+}
+
 // A translation of less than 0.15 is enough.
 TEST(mated_part, moves_no_farther_than_needed_when_all_are_new) {
   application app;
