@@ -574,7 +574,8 @@ class HXL3_API eng_mc : public eng_cu {  // a chain of curves, joined end to end
   virtual eng_cu* getcrv(int piece);
 };
 
-class HXL3_API eng_ex : public eng_n {  // the surface that a curve sweeps along a direction, from a to b
+// The surface that a curve sweeps along a direction, from a to b. Constraints may also end beyond a and b.
+class HXL3_API eng_ex : public eng_n {
  public:
   eng_ex(void* app, void* curve, double t1, double t2, double a, double b, double* direction);
   ~eng_ex() override;
@@ -1008,7 +1009,10 @@ class HXL3_API eng_d : public eng_c {  // a constraint between two elements
   virtual ZYR_type_cst UTexceptCone();  // the kind that is checked: the user's, except for cones and circles
   // The points where the common normal of the ends meets them: see eng_a::characteristic_points.
   virtual int characteristic_pts(double* a1, double* a2, double* b1, double* b2);
-  virtual double value();            // the target value: a length, or an angle in radians
+  // The target value: a length, or an angle in radians. A distance from a cylinder or sphere is that from its
+  // surface, unlike the answer of EngineDimValue. Two cylinders or spheres count as one inside the other,
+  // unless their orientation is specified as ZYR_ORIENTATION_ANTI_ALIGNED.
+  virtual double value();
   virtual void value(double value);  // sets the target value
   // Sets the angle between the axes of two cones that touch.
   virtual void value(eng_cn* first, eng_cn* second);

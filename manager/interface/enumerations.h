@@ -35,11 +35,12 @@ enum HXL3_g_type : std::int32_t {
   HXL3_ELLIPSE = 13,
 };
 
-// The types of constraints between two geometries. Lines, planes and cylinders are infinite.
+// The types of constraints between two geometries. Lines, planes and cylinders are infinite, and a sweep is
+// infinite along its direction.
 //
 // An evaluation only changes a radius if a coincidence, a tangency or an equal radius can't be satisfied
-// otherwise. It never changes a radius that has a radius dimension, nor that of geometry that is fixed or in
-// a rigid set.
+// otherwise. A radius that has a radius dimension only changes with the value of this dimension. The radius
+// of geometry that is fixed or in a rigid set never changes.
 enum HXL3_d_type : std::int32_t {
   // Between geometry of any kind. HXL3_help_points tells where it is measured. Lines, cylinders and planes at
   // a distance from a plane are parallel to it. So is the axis of a circle whose distance is measured at its

@@ -141,7 +141,8 @@ HXL3_solve_type HXL3_re_evaluate(HXL3_dimension_system* system, int n, HXL3_g_no
 void HXL3_reset(HXL3_dimension_system* system);
 // Returns all geometry to where it was before the last HXL3_evaluate (HXL3_UNDO_TO_INITIAL), or before the
 // last evaluation of any kind (HXL3_UNDO_TO_PREVIOUS), and restores the statuses of that time. A second call
-// with the same mode reverses the first one.
+// with the same mode reverses the first one. After an undo to the initial state, HXL3_UNDO_TO_PREVIOUS has no
+// effect.
 void HXL3_undo_evaluation(HXL3_dimension_system* system, HXL3_undo_mode mode);
 
 // Moves each geometry by its matrix, unless that is null, adds the value to its radius, and evaluates the
@@ -157,7 +158,7 @@ HXL3_m_and_e_outcome HXL3_move_and_evaluate(HXL3_dimension_system* system, int n
 // need, and returns HXL3_INCREMENTAL, unless the mode or the option has changed. Any other evaluation ends
 // the drag, and so does a change of the model. Changes of values don't end it. They take effect at the next
 // call, which fails if they can't be satisfied. Values of constraints on geometry that can't move with the
-// dragged one take effect at the next evaluation.
+// dragged one take effect at the next evaluation. Variables that are the value of a radius keep it in a drag.
 //
 // The dragged geometry moves as close to the target as its constraints allow. With HXL3_DRAG_POSSIBLE the
 // call has then succeeded, with HXL3_DRAG_SPECIFIC only if the target is reached. The geometry has moved in
