@@ -11,7 +11,7 @@ struct HXL3_evaluated;
 const char* HXL3_place_changed(HXL3_idimension_system& system, HXL3_evaluated& found,
                                HXL3_g_node_span listed);
 
-// It only matters to the bodies that it joins: no equation ties it to others, and it doesn't end on a curve
-// or surface that is known by evaluation.
+// Whether a constraint only affects the bodies that it joins: no equation relates it to other constraints,
+// and it doesn't end on an evaluated curve or surface.
 bool HXL3_has_local_effect(HXL3_v_node& v);
 bool HXL3_ends_on_evaluated(const HXL3_d_node& d);

@@ -108,7 +108,7 @@ bool has_bad_status(const HXL3_g_node& node) {
   return set && has_bad_status(*set);
 }
 
-// What the application has changed counts from now on.
+// Reads what the application has changed.
 void read_again(const HXL3_linked_bodies& moving) {
   HXL3_for_each_moving(moving, [](HXL3_g_node& node) { node.update_dependants(); });
   for (HXL3_d_node* d : moving.constraints) d->update_from_application();
@@ -188,7 +188,7 @@ void HXL3_drag::output() {
   system_.output_statistics();
 }
 
-// Statuses stay as they are while a hand alone moves anything.
+// Without an evaluation in the step, no statuses have to be restored.
 bool HXL3_drag::undo_step() {
   if (system_.state != HXL3_driver_state::dragged || !session_ || !is_by_hand_alone_ ||
       node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))

@@ -25,7 +25,7 @@ class HXL3_drag : HXL3_driver_part {
                                    HXL3_drag_result* result, HXL3_drag_mode mode, HXL3_drag_option option);
 
   bool goes_on() const { return session_ != nullptr; }
-  bool undo_step();  // false when more than the hand has moved something
+  bool undo_step();  // false if the whole graph has to be undone
   void end();
   void forget();
 

@@ -15,13 +15,13 @@ class HXL3_present_step;
 using HXL3_g_node_span = std::span<HXL3_g_node* const>;
 
 enum class HXL3_driver_state : std::int32_t {
-  changed,  // since it was computed; the construction plan is still valid elsewhere
-  made,
-  reset,     // nothing is known of the graph
+  changed,   // since it was computed; the construction plan is valid for all other bodies
+  made,      // never evaluated
+  reset,     // nothing is known about the graph
   computed,  // evaluated and reported
   dragged,
-  undone,  // back where it was before the evaluation
-  drag_undone,
+  undone,       // returned to where it was before the evaluation
+  drag_undone,  // or before the drag
 };
 
 // The parts of a driver share its graph and the results of the last evaluation.

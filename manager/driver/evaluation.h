@@ -44,7 +44,7 @@ class HXL3_evaluation : HXL3_driver_part {
 
   // --- The graph before a placement (graph_start.cpp) ---
 
-  // Ends what the last evaluation has found out about the graph, before the model changes.
+  // Discards what the last evaluation has found out about the graph, before the model changes.
   void reset();
   void initialise_graph();
   void initialise_part(const HXL3_model_part& part);

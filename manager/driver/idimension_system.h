@@ -41,7 +41,7 @@ class HXL3_idimension_system {
 
   HXL3_driver_state state = HXL3_driver_state::made;
   HXL3_evaluate_mode mode = HXL3_EVALUATE_STANDARD;  // of the last evaluation
-  bool was_moved = false;                            // in that one, to where the application asked
+  bool was_moved = false;                            // in that one, by HXL3_move_and_evaluate
 
   HXL3_set_g_node* p3_set = nullptr;  // in P3 mode: holds all geometry that is in no other set
 
@@ -50,7 +50,7 @@ class HXL3_idimension_system {
   // --- Results of the last evaluation ---
 
   HXL3_preproc preproc;
-  const std::unique_ptr<HXL3_construction_plan> plan;  // complete when all have been placed by it
+  const std::unique_ptr<HXL3_construction_plan> plan;  // complete if it has placed all bodies
   const std::unique_ptr<HXL3_contradictions> contradictions;
   HXL3_present_step present_step;
   HXL3_resolution_statistics statistics;

@@ -12,8 +12,8 @@ class HXL3_last_solution : HXL3_driver_part {
  public:
   explicit HXL3_last_solution(HXL3_idimension_system& system) : HXL3_driver_part(system) {}
 
-  bool has_same_graph() const;  // no node has come or gone
-  bool has_new_graph() const;   // some have, and the plan is valid for all others
+  bool has_same_graph() const;  // no node was added or erased
+  bool has_new_graph() const;   // some were, and the plan is valid for all other nodes
   bool is_plan_valid() const;
   bool is_plan_valid(HXL3_driver_state reached) const;
 
@@ -23,7 +23,7 @@ class HXL3_last_solution : HXL3_driver_part {
   void invalidate(HXL3_basic_g_node& node);  // its body needs a new step in the plan
   void invalidate_around(HXL3_g_node& g);
   void invalidate_for_erasing(HXL3_g_node& g);
-  void lose_track_of_changes();  // the next evaluation takes all nodes for changed
+  void lose_track_of_changes();  // the next evaluation treats all nodes as changed
 
   // --- Placed bodies whose freedoms may have changed ---
 

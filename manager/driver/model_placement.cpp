@@ -181,7 +181,7 @@ bool HXL3_model_placement::place_simultaneously(const HXL3_known_nodes& are_know
   return HXL3_place_simultaneously(node_lists_, are_known, one_by_one, contradictions);
 }
 
-// Changes can follow a plan that leads to where the bodies are now.
+// After a change, only a plan that leads to the present places can be used again.
 void HXL3_model_placement::find_plan_from_here() {
   if (has_plan_ && contradictions_.count_unsatisfied() == 0) {
     const HXL3_kept_places found({HXL3_find_free_bodies(node_lists_)});

@@ -14,9 +14,9 @@ void HXL3_for_each_moving(const HXL3_linked_bodies& moving, Step step) {
   for (HXL3_g_node* body : moving.bodies) HXL3_for_each_in_body(*body, step);
 }
 
-// The step that a re-evaluation or a drag opens, and the history that an evaluation begins: an undo leads
-// back to where these began. A node only enters them when something is about to change it. So a step costs as
-// much as it moves, however large the model is.
+// What an undo takes back: the present step, which begins with each evaluation and each call of a drag, or
+// the whole history, which begins with HXL3_evaluate or with a drag. A node is only added when it is about to
+// change. So the time of a step depends on what moves, not on the size of the model.
 class HXL3_present_step {
  public:
   void open() { is_open_late_ = true, was_undone_ = false, ++step_; }
