@@ -1166,6 +1166,28 @@ TEST(drag, brings_a_crank_back_from_its_dead_centre) {
   }
 }
 
+// At first, neither the piston that a pin drives nor the follower on a cam moves.
+TEST(drag, turns_a_wheel_out_of_a_dead_centre) {
+  for (const bool has_cam : {false, true}) {
+    application app;
+    geometry *shaft = app.line({}, up), *side = app.plane({}, up), *pin = app.point({3, 0, 0}),
+             *cam = app.ellipse({}, up, {0, 1, 0}, 5, 3), *driven = app.point({has_cam ? 3.0 : 13.0, 0, 0});
+    geometry* wheel = app.set({shaft, side, pin, cam});
+    app.coincident(shaft, app.fixed(app.line({}, up)));
+    app.coincident(side, app.fixed(app.plane({}, up)));
+    app.coincident(driven, app.fixed(app.line({}, {1, 0, 0})));
+    if (has_cam)
+      app.coincident(driven, cam);
+    else
+      app.distance(driven, pin, 10);
+    for (const double angle : {0.1, 0.3}) {
+      app.drag({wheel}, motion::rotation({}, up, angle));
+      EXPECT_TRUE(app.satisfied());
+      expect_near(pin->at, {3 * std::cos(angle), 3 * std::sin(angle), 0});
+    }
+  }
+}
+
 // In this singular position, no crank can turn before the others.
 TEST(drag, turns_all_cranks_of_a_singular_mechanism) {
   for (const int count : {12, 40}) {
