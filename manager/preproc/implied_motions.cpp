@@ -326,8 +326,9 @@ class implied_motions {
     std::size_t resting = 0;
     for (std::size_t i = 0; i + 1 < joints.size(); ++i) {
       sum = sum + (*steps)[i];
-      resting += length(sum) < HXL3_negligible;
-      moved[reached[i + 1]] = top.all * HXL3_go_along(HXL3_trial_motion * size_ * sum, centre, size_);
+      const HXL3_transform_3d there = HXL3_go_along(HXL3_trial_motion * size_ * sum, centre, size_);
+      resting += rests(reached[i + 1], there);
+      moved[reached[i + 1]] = top.all * there;
     }
     // A body that rests beside others that move may only be at its dead centre.
     if (resting > 0 && resting + 1 < joints.size()) return false;
@@ -412,6 +413,12 @@ class implied_motions {
 
   // --- What a motion moves ---
 
+  bool rests(int body, const HXL3_transform_3d& there) const {
+    bool does = true;
+    for_each_geometry_of(
+        body, [&](const HXL3_g_node& g, int) { does &= !is_felt(felt_by(g, there), HXL3_negligible); });
+    return does;
+  }
   void compare(HXL3_g_node& node, const motion& made) {
     if (are_found_.contains(&node)) return;
     const HXL3_felt_motion felt = felt_by(node, made.own);

@@ -45,8 +45,9 @@ class moving_points {
     return order_.size() == points_.size();
   }
 
-  // The last point moves first. Each moves at random, as far as its constraints leave it free.
-  std::vector<HXL3_basic_g_node*> find() {
+  // The last point moves first. Each moves at random, as far as its constraints leave it free. Returns
+  // nothing if a point rests although it follows a moving one: it may only be at its dead centre.
+  std::optional<std::vector<HXL3_basic_g_node*>> find() {
     HXL3_random random;
     std::vector<HXL3_basic_g_node*> moving;
     for (point* each : order_ | std::views::reverse) {
@@ -61,7 +62,10 @@ class moving_points {
       // Rounding errors (1e-16), when two of the constraints are nearly dependent: each amplifies them 1000
       // times.
       constexpr double rounding = 1e-9;
-      if (length(way) > rounding * longest) moving.push_back(each->node);
+      if (length(way) > rounding * longest)
+        moving.push_back(each->node);
+      else if (follows_moving(*each))
+        return {};
     }
     return moving;
   }
@@ -81,6 +85,11 @@ class moving_points {
     bool is_in_order = false;
     HXL3_vec_3d way;
   };
+
+  static bool follows_moving(const point& resting) {
+    return std::ranges::any_of(
+        resting.equations, [](const equation& by) { return by.to && length(by.to->way) > HXL3_negligible; });
+  }
 
   point* other_end(HXL3_v_node& v, const point& from) {
     for (const HXL3_basic_g_node* node : HXL3_nodes_at(v))

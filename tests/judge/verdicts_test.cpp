@@ -325,6 +325,17 @@ TEST(verdict, tells_of_a_small_part_on_a_cone_that_it_can_move) {
   EXPECT_EQ(app.status(part), HXL3_G_UNDER_DEFINED);
 }
 
+TEST(verdict, tells_of_a_piston_at_its_dead_centre_that_it_can_move) {
+  application app;
+  auto *crank = app.point({3, 0, 0}), *piston = app.point({13, 0, 0});
+  app.coincident(crank, app.fixed(app.plane({}, {0, 0, 1})));
+  app.coincident(piston, app.fixed(app.line({}, {1, 0, 0})));
+  app.distance(crank, app.fixed(app.point({})), 3);
+  app.distance(crank, piston, 10);
+  app.evaluate();
+  EXPECT_EQ(app.status(piston), HXL3_G_UNDER_DEFINED);
+}
+
 // --- What doesn't ---
 
 // With other values there are places for the point, also where it starts in line with the others.
