@@ -23,8 +23,8 @@ HXL3_linked_equations::HXL3_linked_equations(const HXL3_linked_nodes& linked, do
     }
   HXL3_build_rows(system_, stated_.nodes());
   for (HXL3_v_node* v : stated_.nodes())
-    if (HXL3_d_node* d = v->as_d_node(); d && HXL3_pooled_row::states(*d))
-      system_.add_row<HXL3_pooled_row>(*d);
+    if (HXL3_d_node* d = v->as_d_node(); d && HXL3_side_by_side_row::states(*d))
+      system_.add_row<HXL3_side_by_side_row>(*d);
   system_.save(start_);
   is_defined_ = system_.evaluate();
 }

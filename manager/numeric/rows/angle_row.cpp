@@ -63,7 +63,7 @@ bool HXL3_parallel_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
-bool HXL3_pooled_row::states(const HXL3_d_node& d) {
+bool HXL3_side_by_side_row::states(const HXL3_d_node& d) {
   const HXL3_geometry &g1 = *d.g_node_1()->geometry, &g2 = *d.g_node_2()->geometry;
   const auto is_long = [](const HXL3_g_node* end) { return end->has_type(HXL3_axial_kinds); };
   const bool touch_along = d.is_dimension(HXL3_TANGENT) && is_long(d.g_node_1()) && is_long(d.g_node_2());
@@ -72,10 +72,10 @@ bool HXL3_pooled_row::states(const HXL3_d_node& d) {
          length(HXL3_offset_between_axes(g1, g2)) > HXL3_linear_resolution();
 }
 
-HXL3_pooled_row::HXL3_pooled_row(HXL3_subdiagram& system, HXL3_d_node& d)
+HXL3_side_by_side_row::HXL3_side_by_side_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_pair_row(system, d, 1), is_opposite_(HXL3_shall_be_opposite(d)) {}
 
-bool HXL3_pooled_row::evaluate(HXL3_equation* equations) const {
+bool HXL3_side_by_side_row::evaluate(HXL3_equation* equations) const {
   const HXL3_dir_3d& axis = first_->direction;
   if (!parallel(axis, second_->direction)) return true;
   const HXL3_vec_3d way = second_->point - first_->point, across = way - dot(way, axis) * axis;

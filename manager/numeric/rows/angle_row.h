@@ -36,10 +36,10 @@ class HXL3_parallel_row final : public HXL3_pair_row {
 // Two parallel axes at a distance, or of tangent surfaces, that no constraint holds parallel. The distance is
 // satisfied as long as they are parallel, but not after a rotation that makes them intersect. This equation
 // excludes that rotation.
-class HXL3_pooled_row final : public HXL3_pair_row {
+class HXL3_side_by_side_row final : public HXL3_pair_row {
  public:
   static bool states(const HXL3_d_node& d);
-  HXL3_pooled_row(HXL3_subdiagram& system, HXL3_d_node& d);
+  HXL3_side_by_side_row(HXL3_subdiagram& system, HXL3_d_node& d);
   bool evaluate(HXL3_equation* equations) const override;
   bool is_angle(int) const override { return true; }
 
