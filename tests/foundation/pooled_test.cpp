@@ -43,4 +43,10 @@ TEST(pooled, keeps_objects_apart) {
   create_and_delete_many<2000>();  // too large for the pool
 }
 
+// An application may close its last model while the process ends, after the static objects of the manager.
+std::vector<std::unique_ptr<filled<1024>>> deleted_at_exit;
+TEST(pooled, is_there_until_the_process_ends) {
+  for (int i = 0; i < 1000; ++i) deleted_at_exit.push_back(std::make_unique<filled<1024>>(std::byte{}));
+}
+
 }  // namespace
