@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cstddef>
+#include <iterator>
 #include <string>
 
 #include "driver/accepted_dimensions.h"
@@ -307,8 +308,13 @@ void HXL3_model_building::erase_g(HXL3_g_node* g) {
     system_.last_solution.lose_track_of_changes();
     system_.evaluation.reset();
   }
-  plan_.erase(*g);
-  system_.last_solution.forget(*g);
+  std::vector<HXL3_g_node*> leaving{g};
+  if (const HXL3_spline_g_node* spline = g->as_spline_g_node())  // with its internal points
+    std::ranges::copy_if(spline->shaping_points(), std::back_inserter(leaving), &HXL3_g_node::is_auxiliary);
+  for (const HXL3_g_node* each : leaving) {
+    plan_.erase(*each);
+    system_.last_solution.forget(*each);
+  }
   system_.motion_history.forget();
   // One by one, so that the constraints between the members of a set count again.
   if (HXL3_set_g_node* set = g->as_set_g_node())

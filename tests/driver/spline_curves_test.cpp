@@ -518,4 +518,15 @@ TEST(flexible_spline, keeps_its_distance_while_what_shapes_it_moves) {
     }
 }
 
+TEST(flexible_spline, leaves_with_its_points) {
+  application app;
+  geometry* curve = app.spline({.points = {{0, 0, 0}, {2, 1, 0}, {4, 0, 0}, {6, 1, 0}}, .is_flexible = true});
+  app.value_of(app.distance(curve, app.point({3, 5, 0}), 3));
+  app.evaluate();
+  app.erase(curve);
+  app.distance(app.point({1, 2, 3}), app.point({2, 2, 3}), 2);
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace
