@@ -217,6 +217,9 @@ bool HXL3_joint_loop::converges(bool is_as_drawn, bool keeps_sides) {
   constexpr int most_in_vain = 8;  // steps that are repeated with more damping: bounds the time
   // Of the squared residual, in a step. With half of it, a straight chain doesn't buckle in time.
   constexpr double least_gain = 0.05;
+  // In tolerances. Each constraint of the chain may be off by one, and these errors add up. Where the loop
+  // only just closes, they grow: up to 136 in random assemblies.
+  constexpr double in_doubt = 1e3;
   constexpr double first_damping = 1e-3, damping_factor = 8.0;  // usual values: no known model needs others
   const HXL3_trial only_a_look(end_);
   HXL3_g_node& body = *end_.bodies.front();
@@ -252,8 +255,7 @@ bool HXL3_joint_loop::converges(bool is_as_drawn, bool keeps_sides) {
     double square = 0.0;
     for (const HXL3_subdiagram::equation& each : system.equations()) square += each.residual * each.residual;
     if (square < before) {
-      // Far away, no more than rounding is left.
-      if (square > (1.0 - least_gain) * before) return error <= 1.0;
+      if (square > (1.0 - least_gain) * before) return error <= in_doubt;
       before = square;
       best_error = error;
       best = joints_;
@@ -265,7 +267,7 @@ bool HXL3_joint_loop::converges(bool is_as_drawn, bool keeps_sides) {
       return true;  // the residuals overflow
     } else {
       joints_ = best;
-      if (best_error <= 1.0) return true;  // only rounding is left
+      if (best_error <= in_doubt) return true;
       damping *= damping_factor * damping_factor;
       ++in_vain;
     }

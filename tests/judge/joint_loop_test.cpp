@@ -95,3 +95,25 @@ TEST(joint_loop, closes_whichever_plates_have_to_turn_over) {
     EXPECT_TRUE(app.satisfied()) << height;
   }
 }
+
+// Plates on a table, joined by a pin. The groove of one leans by a little more than the angular tolerance.
+TEST(joint_loop, closes_where_only_tolerances_add_up) {
+  for (const double leaning : {1e-12, 1.2e-11, 1.8e-11}) {
+    application app;
+    const vec y{0, 1, 0};
+    const motion drawn = motion::rotation({}, z, 0.3) * motion::rotation({}, x, leaning);
+    auto *table = app.plane({}, z), *rail = app.line({}, y);
+    app.fixed(app.set({table, rail}));
+    auto *foot = app.plane({}, -z), *groove = app.line({}, drawn.turn(y)), *pin = app.line(5 * x, z);
+    app.set({foot, groove, pin});
+    auto *other_foot = app.plane({}, -z), *hole = app.line(8 * x, z);
+    app.set({other_foot, hole});
+    app.coincident(table, foot);
+    app.coincident(table, other_foot);
+    app.coincident(pin, hole);
+    app.evaluate();
+    app.coincident(rail, groove);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << leaning;
+  }
+}
