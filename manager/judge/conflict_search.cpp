@@ -18,6 +18,7 @@
 #include "judge/shortest_cycles.h"
 #include "linked/linked_nodes.h"
 #include "linked/trial.h"
+#include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/quantities/r_node.h"
 #include "place/constraint_sides.h"
@@ -66,13 +67,21 @@ HXL3_minimal_conflict prove_by_short_cycles(const search& s) {
   return {};
 }
 
+// The distance of lines in one plane is 0 unless they are parallel. No descent leads there.
+bool is_between_skew_lines(const HXL3_d_node& d) {
+  const HXL3_geometry &first = *d.g_node_1()->geometry, &second = *d.g_node_2()->geometry;
+  return d.is_dimension(HXL3_DISTANCE) && first.has_axis() && second.has_axis() &&
+         !HXL3_directions_parallel(first, second);
+}
+
 // The other constraints join its ends by a chain of joints, and no motion of the joints satisfies it.
 HXL3_minimal_conflict prove_by_open_loop(const search& s) {
   HXL3_d_node& last = *s.unsatisfied.as_d_node();
   const auto may_grow = [&last](const HXL3_g_node* end) {
     return end->geometry->has_radius() && !last.is_dimension(HXL3_CONCENTRIC);
   };
-  if (std::ranges::any_of(last.ends(), may_grow)) return {};  // a larger radius may close the loop as well
+  // A larger radius may close the loop as well.
+  if (std::ranges::any_of(last.ends(), may_grow) || is_between_skew_lines(last)) return {};
   const double size = s.block.size();
   std::vector<HXL3_joint_link> chain = HXL3_find_joint_chain(last, s.block, size);
   if (chain.empty()) return {};

@@ -117,3 +117,25 @@ TEST(joint_loop, closes_where_only_tolerances_add_up) {
     EXPECT_TRUE(app.satisfied()) << leaning;
   }
 }
+
+// Two axes hold a bracket on a wall, where a picture hangs askew. Their edges are only apart if they are
+// parallel.
+TEST(joint_loop, closes_where_lines_become_parallel) {
+  for (const double turned : {0.1, 0.3, 0.7}) {
+    application app;
+    const vec y{0, 1, 0};
+    auto *wall = app.plane({}, y), *upright = app.line({}, z), *level = app.line({}, x);
+    app.fixed(app.set({wall, upright, level}));
+    auto *first = app.line({}, z), *second = app.line({}, x), *bracket = app.line(5 * z, x);
+    app.set({first, second, bracket});
+    auto *back = app.plane({}, -y), *picture = app.line(4.3 * z, motion::rotation({}, y, turned).turn(x));
+    app.set({back, picture});
+    app.coincident(upright, first);
+    app.coincident(level, second);
+    app.coincident(wall, back);
+    app.evaluate();
+    app.distance(bracket, picture, 1);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << turned;
+  }
+}
