@@ -155,7 +155,7 @@ bool HXL3_place_by_blocks(const HXL3_linked_bodies& linked,
 
 void HXL3_let_blocks_follow(const HXL3_linked_bodies& linked, const HXL3_linked_bodies& moved,
                             const HXL3_kept_places& start) {
-  if (moved.bodies.size() == linked.bodies.size()) return;
+  if (moved.constraints.size() == linked.constraints.size()) return;
   const std::unordered_set<const HXL3_d_node*> solved(moved.constraints.begin(), moved.constraints.end());
   const auto is_solved = [&solved](const HXL3_d_node* d) { return solved.contains(d); };
   const HXL3_kept_places there(moved);
