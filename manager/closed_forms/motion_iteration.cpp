@@ -48,7 +48,8 @@ class motion_equations {
     std::array<step, 7> normal_matrix{};  // its lower half
     step right_side{};
     double squares = 0.0, greatest = 0.0;
-    double greatest_angle = 0.0;  // of the directions alone
+    double greatest_angle = 0.0;   // between directions
+    double greatest_offset = 0.0;  // of points from points and lines on which they have to lie
   };
   struct state {
     HXL3_transform_3d motion;
@@ -84,7 +85,8 @@ class motion_equations {
 
   static double negligible() { return 1e-3 * HXL3_linear_resolution(); }
   bool are_solved() const {
-    return now.greatest <= HXL3_linear_resolution() && now.greatest_angle <= HXL3_angular_resolution();
+    return std::max(now.greatest, now.greatest_offset) <= HXL3_linear_resolution() &&
+           now.greatest_angle <= HXL3_angular_resolution();
   }
   double nearly_solved() const { return HXL3_double_root_error * length_per_radian_; }
   // The length of the whole motion.
@@ -110,6 +112,7 @@ class motion_equations {
       HXL3_dir_3d e1, e2;
       complete_frame(each.to, e1, e2);
       for (const HXL3_dir_3d& across : {e1, e2}) add_angle(dot(own, across), own, across);
+      now.greatest_angle = std::max(now.greatest_angle, length(cross(own, each.to)));
     }
     for (const auto& [cone, from, solution] : conditions_.orientation.cones()) {
       const double scale = 1.0 / length(cone.axis);
@@ -275,6 +278,7 @@ class motion_equations {
       complete_frame(along, e1, e2);
       for (const HXL3_dir_3d& axis : {e1, e2}) add_distance(dot(between, axis), side * axis, other);
       if (!is_line) add_distance(dot(between, along), side * along, other);
+      now.greatest_offset = std::max(now.greatest_offset, length(is_line ? cross(between, along) : between));
       return;
     }
     const HXL3_separation apart =

@@ -623,4 +623,19 @@ TEST(closed_form, rotates_a_body_with_a_cone_by_little) {
   EXPECT_LT(std::acos(dot(cone->along, along)), 0.25);
 }
 
+// A translation alone leaves 0.85 tolerances along each axis, which are 1.2 together. So the body has to
+// rotate.
+TEST(closed_form, takes_points_as_near_to_lines_as_the_tolerance) {
+  constexpr double tolerance = 1e-8, off = 1.2 * tolerance;
+  application app;
+  const vec across = unit(x + y);
+  geometry *first = app.point(-off * across), *second = app.point((5 + off) * across + 2 * z);
+  app.set({first, second});
+  app.coincident(first, app.fixed(app.line({}, z)));
+  app.coincident(second, app.fixed(app.line(5 * across, z)));
+  app.evaluate();
+  EXPECT_LT(length(cross(first->at, z)), tolerance);
+  EXPECT_LT(length(cross(second->at - 5 * across, z)), tolerance);
+}
+
 }  // namespace
