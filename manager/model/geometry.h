@@ -111,7 +111,7 @@ class HXL3_geometry : public HXL3_undoable_transform {
   // returns false if there is no tangent
   bool tangent_at(HXL3_dir_3d& tangent, const HXL3_help_point& where) const;
   void bounding_box(HXL3_bounding_box& box) const;  // extends the box by this geometry
-  // the same, but only by the base point of a cone, which is as long as the model size
+  // the same, but only by the base circle of a cone, which is as long as the model size
   void add_to_size(HXL3_bounding_box& box) const;
 
   // --- Dimensions. The radius of kinds without a radius is 1 ---

@@ -116,10 +116,10 @@ void HXL3_geometry::bounding_box(HXL3_bounding_box& box) const {
 }
 
 void HXL3_geometry::add_to_size(HXL3_bounding_box& box) const {
-  if (declared_kind() == HXL3_g_node_type::cone)
-    box.extend(position());
-  else
-    bounding_box(box);
+  if (declared_kind() != HXL3_g_node_type::cone) return bounding_box(box);
+  const HXL3_vec_3d corner = radius() * HXL3_vec_3d(1.0, 1.0, 1.0);
+  box.extend(position() + corner);
+  box.extend(position() - corner);
 }
 
 // --- By parameter ---

@@ -29,7 +29,7 @@ double lever_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
       const bool is_own = end->set_or_self() == &body;
       end->geometry->bounding_box(all);
       if (is_own || !end->geometry->is_plane()) end->geometry->bounding_box(near);
-      if (is_own) end->geometry->bounding_box(own);
+      if (is_own) end->geometry->add_to_size(own);
     }
   const auto is_wide = [](const HXL3_bounding_box& box) {
     return box.largest_extent() > HXL3_linear_resolution();
