@@ -42,6 +42,12 @@ void HXL3_geometry_eval_cache::set_frame(const HXL3_dir_3d& first_across) {
   across = {first_across, unit(cross(direction, first_across))};
 }
 
+HXL3_vec_3d HXL3_geometry_eval_cache::apex_or_centre() const {
+  const HXL3_geometry& g = *geometry_;
+  if (g.declared_kind() != HXL3_g_node_type::cone) return point;
+  return point - g.major_radius() * g.cone_cos_alpha() / g.cone_sin_alpha() * direction;
+}
+
 void HXL3_geometry_eval_cache::follow(const HXL3_body& carrier) {
   carrier_ = &carrier;
   point = carrier.move_point(start_point_);

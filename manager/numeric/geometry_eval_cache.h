@@ -25,6 +25,7 @@ class HXL3_geometry_eval_cache {
   // Or the centre, or a point of the axis or plane. Of curves, profiles and surfaces, the point where their
   // parameters start.
   HXL3_vec_3d point;
+  HXL3_vec_3d apex_or_centre() const;  // the apex of a cone, or else the point
 
   // A curve, a circle or the profile of a sweep.
   HXL3_curve_tangent curve_at(double t, HXL3_discontinuity_side side = HXL3_DS_UPPER) const;

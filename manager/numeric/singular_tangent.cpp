@@ -7,12 +7,17 @@
 
 #include "model/relations.h"
 #include "numeric/rows/angle_row.h"
+#include "numeric/rows/gap_row.h"
 #include "numeric/rows/special_rows.h"
 #include "numeric/subdiagram.h"
+#include "values/closest_pair.h"
 
 using kind = HXL3_g_node_type;
 
 namespace {
+
+// Cones have a normal in closed form, unlike other surfaces that are known by evaluation.
+kind kind_of(const HXL3_g_node& g) { return g.geometry->declared_kind() == kind::cone ? kind::cone : g.type; }
 
 // By the kinds of both geometries, the lower one first.
 bool can_touch_along_line(kind first, kind second) {
@@ -20,11 +25,15 @@ bool can_touch_along_line(kind first, kind second) {
 }
 bool can_touch_in_point(kind first, kind second) {
   switch (first) {
-    case kind::line: return second == kind::circle || second == kind::cylinder || second == kind::sphere;
+    case kind::line:
+      return second == kind::circle || second == kind::cylinder || second == kind::sphere ||
+             second == kind::cone;
     case kind::circle: return second == kind::circle;
     case kind::plane:
-    case kind::cylinder: return second == kind::cylinder || second == kind::sphere;
-    case kind::sphere: return second == kind::sphere || second == kind::parametric_surface;
+    case kind::cylinder: return second == kind::cylinder || second == kind::sphere || second == kind::cone;
+    case kind::sphere:
+      return second == kind::sphere || second == kind::cone || second == kind::parametric_surface;
+    case kind::cone: return second == kind::cone;
     default: return false;
   }
 }
@@ -112,10 +121,11 @@ std::optional<HXL3_singular_tangents::contact> HXL3_singular_tangents::find(HXL3
                                                                             bool is_point) {
   if (const std::optional<contact> common = find_common(first, second, is_point)) return common;
   const std::vector<contact> on_first = on(first, is_point), on_second = on(second, is_point);
-  if (!is_point || second.type == kind::parametric_surface) return {};
+  if (!is_point || kind_of(second) == kind::parametric_surface) return {};
   const auto lies_on = [&system](HXL3_g_node& place, HXL3_g_node& other) {
     return is_known(system, other) && is_known(system, place) &&
-           HXL3_lies_on(*place.geometry, true, *other.geometry, !other.geometry->has_radius());
+           HXL3_is_zero_length(
+               HXL3_find_closest_pair(place.geometry->position(), HXL3_new_geo_3d(*other.geometry)).distance);
   };
   for (const contact& one : on_first)
     if (lies_on(*one.node, second)) return one;
@@ -143,14 +153,16 @@ bool HXL3_singular_tangents::add_tangency(HXL3_subdiagram& system, HXL3_d_node& 
   HXL3_g_node *first = tangency.g_node_1(), *second = tangency.g_node_2();
   if (first->type > second->type) std::swap(first, second);
   if (first->type == kind::circle && second->type == kind::circle && !tangency.common_plane()) return false;
+  // Where no gap is stated, the ordinary equations have the directions already.
+  if (kind_of(*second) == kind::cone && !HXL3_gap_row::states(tangency)) return false;
 
   for (const bool is_point : {false, true}) {
-    if (!(is_point ? can_touch_in_point : can_touch_along_line)(first->type, second->type)) continue;
+    if (!(is_point ? can_touch_in_point : can_touch_along_line)(kind_of(*first), kind_of(*second))) continue;
     const std::optional<contact> found = find(system, *first, *second, is_point);
     if (!found || (is_besides && !is_known(system, *found->node))) continue;
     const bool are_surfaces = first->geometry->is_surface() && second->geometry->is_surface();
     const bool is_plane_on_cylinder = first->type == kind::plane && second->type == kind::cylinder;
-    if (second->type == kind::parametric_surface)
+    if (kind_of(*second) == kind::parametric_surface)
       system.add_row<HXL3_singular_surface_tangent_row>(tangency, *first, *second, *found->by);
     else
       system.add_row<HXL3_singular_tangent_row>(tangency, *found->node,

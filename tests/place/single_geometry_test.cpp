@@ -281,6 +281,31 @@ TEST(single_geometry, turns_a_cone_a_little_that_nearly_touches_another_along_a_
   }
 }
 
+TEST(single_geometry, leaves_a_cone_near_by_that_touches_at_a_given_point) {
+  constexpr double half_angle = 0.3;
+  const vec there{5, 3, 1}, x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+  const auto beside = [&](application& app, double side) {  // along a line of its wall
+    const vec out = std::cos(half_angle) * side * y - std::sin(half_angle) * x;
+    return app.cone(there + 2 * out, std::cos(half_angle) * x + std::sin(half_angle) * side * y, 2,
+                    half_angle);
+  };
+  for (const int kind : {0, 1, 2})
+    for (const vec& axis : {x, y, z}) {
+      application app;
+      geometry* other = kind == 0   ? app.line(there, x)
+                        : kind == 1 ? app.cylinder(there - 2 * y, z, 2)
+                                    : beside(app, -1);
+      geometry* cone = beside(app, 1);
+      cone->move(motion::translation({0.01, -0.01, 0.02}) * motion::rotation(there, axis, 0.01));
+      const vec at = cone->at, along = cone->along;
+      app.tangent(cone, app.fixed(other));
+      app.coincident(cone, app.fixed(app.point(there)));
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << kind;
+      EXPECT_LT(length(cone->at - at) + length(cone->along - along), 0.1) << kind << ' ' << axis.x << axis.y;
+    }
+}
+
 // These are nearly parallel, and only far along them they are as far apart as it is high.
 TEST(single_geometry, turns_a_ring_between_two_walls_and_leaves_it_near_by) {
   application app;

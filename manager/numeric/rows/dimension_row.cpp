@@ -155,13 +155,6 @@ bool has_declared_axis(const HXL3_g_node& g) {
   return g.geometry->has_axis() || HXL3_has_evaluated_axis(*g.geometry);
 }
 
-// The apex of a cone, since equal cones may be given by different circles; else the centre.
-HXL3_vec_3d centre_of(const HXL3_geometry_eval_cache& place) {
-  const HXL3_geometry& g = place.geometry();
-  if (g.declared_kind() != kind::cone) return place.point;
-  return place.point - g.major_radius() * g.cone_cos_alpha() / g.cone_sin_alpha() * place.direction;
-}
-
 // Then both open in the same direction.
 bool are_same_cone(const HXL3_d_node& d) {
   return d.is_dimension(HXL3_COINCIDENT) && d.g_node_1()->geometry->declared_kind() == kind::cone;
@@ -189,7 +182,8 @@ HXL3_axis_coincidence_row::HXL3_axis_coincidence_row(HXL3_subdiagram& system, HX
       is_opposite_(!are_same_cone(d) && HXL3_shall_be_opposite(d)) {}
 
 bool HXL3_axis_coincidence_row::evaluate(HXL3_equation* equations) const {
-  const HXL3_vec_3d centre = centre_of(*other_), offset = centre - centre_of(*frame_);
+  // Equal cones may be given by different circles.
+  const HXL3_vec_3d centre = other_->apex_or_centre(), offset = centre - frame_->apex_or_centre();
   const HXL3_dir_3d* axes[] = {&frame_->across[0], &frame_->across[1], &frame_->direction};
   for (int i = 0; i < coordinates_; ++i) {
     equations[i].residual = dot(offset, *axes[i]);

@@ -66,6 +66,13 @@ const HXL3_dir_3d& frame_axis(const HXL3_geometry_eval_cache& geometry, int i) {
   return i < 2 ? geometry.across[i] : geometry.direction;
 }
 
+// The normal of round geometry is the vector from its centre or apex to the contact, less this multiple of
+// the part along the axis.
+double axial_share(const HXL3_geometry& g) {
+  if (g.declared_kind() == kind::cone) return 1.0 / (g.cone_cos_alpha() * g.cone_cos_alpha());
+  return g.solving_kind() == kind::cylinder ? 1.0 : 0.0;
+}
+
 }  // namespace
 
 HXL3_singular_tangent_row::roles HXL3_singular_tangent_row::assign_roles(const HXL3_d_node& d,
@@ -94,7 +101,7 @@ HXL3_singular_tangent_row::HXL3_singular_tangent_row(HXL3_subdiagram& system, HX
       contact_(end(*ends.contact)),
       tangent_(end(*ends.tangent)),
       normal_(end(*ends.normal)) {
-  const HXL3_vec_3d spoke = contact_->point - tangent_->point;
+  const HXL3_vec_3d spoke = contact_->point - tangent_->apex_or_centre();
   const auto steepness = [&](int i) { return std::abs(dot(spoke, frame_axis(*tangent_, i))); };
   for (int i : {0, 1})
     if (steepness(i) > steepness(steepest_)) steepest_ = i;
@@ -103,32 +110,36 @@ HXL3_singular_tangent_row::HXL3_singular_tangent_row(HXL3_subdiagram& system, HX
 
 HXL3_singular_tangent_row::tangent_axis HXL3_singular_tangent_row::axis(int equation) const {
   switch (tangent_->kind()) {
-    case kind::line: return {tangent_->direction, false};
-    case kind::sphere: return {frame_axis(*tangent_, (steepest_ + 1 + equation) % 3), true};
-    default: return {tangent_->direction, equation == 0};
+    case kind::line: return {tangent_->direction, course::along_axis};
+    case kind::sphere: return {frame_axis(*tangent_, (steepest_ + 1 + equation) % 3), course::around_axis};
+    case kind::parametric_surface:
+      return {tangent_->direction, equation == 0 ? course::around_axis : course::from_apex};
+    default: return {tangent_->direction, equation == 0 ? course::around_axis : course::along_axis};
   }
 }
 
 bool HXL3_singular_tangent_row::evaluate(HXL3_equation* equations) const {
-  const HXL3_vec_3d spoke = contact_->point - tangent_->point, arm = contact_->point - normal_->point;
+  const HXL3_vec_3d centre = tangent_->apex_or_centre(), other_centre = normal_->apex_or_centre(),
+                    spoke = contact_->point - centre, arm = contact_->point - other_centre;
   const HXL3_dir_3d& across = normal_->direction;
-  const bool is_plane = normal_->geometry().is_plane(), is_cylinder = normal_->kind() == kind::cylinder;
-  const HXL3_vec_3d normal = is_plane      ? HXL3_vec_3d(across)
-                             : is_cylinder ? arm - dot(arm, across) * across
-                                           : arm;
+  const bool is_plane = normal_->geometry().is_plane();
+  const double share = axial_share(normal_->geometry());
+  const HXL3_vec_3d normal = is_plane ? HXL3_vec_3d(across) : arm - share * dot(arm, across) * across;
 
   for (int i = 0; i < equation_count(); ++i) {
     HXL3_equation& equation = equations[i];
-    const auto [direction, runs_around] = axis(i);
-    const double scale = runs_around ? scale_ : 1.0;
-    const HXL3_vec_3d tangent = scale * (runs_around ? cross(direction, spoke) : HXL3_vec_3d(direction));
+    const auto [direction, runs] = axis(i);
+    HXL3_vec_3d tangent = direction, by_spoke, by_direction = normal;
+    if (runs == course::from_apex) {
+      tangent = scale_ * spoke;
+      by_spoke = scale_ * normal, by_direction = {};
+    } else if (runs == course::around_axis) {
+      tangent = scale_ * cross(direction, spoke);
+      by_spoke = scale_ * cross(normal, direction), by_direction = scale_ * cross(spoke, normal);
+    }
     equation.residual = dot(normal, tangent);
-
-    // Derivatives of the tangent.
-    const HXL3_vec_3d by_spoke = runs_around ? scale * cross(normal, direction) : HXL3_vec_3d();
-    const HXL3_vec_3d by_direction = runs_around ? scale * cross(spoke, normal) : normal;
     equation.push(contact_, contact_->point, by_spoke);
-    equation.push(tangent_, tangent_->point, -by_spoke);
+    equation.push(tangent_, centre, -by_spoke);
     equation.turn(tangent_, cross(direction, by_direction));
 
     // Derivatives of the normal.
@@ -136,11 +147,11 @@ bool HXL3_singular_tangent_row::evaluate(HXL3_equation* equations) const {
       equation.turn(normal_, cross(across, tangent));
       continue;
     }
-    const double lean = is_cylinder ? dot(tangent, across) : 0.0;
+    const double lean = share * dot(tangent, across);
     const HXL3_vec_3d by_arm = tangent - lean * across;
     equation.push(contact_, contact_->point, by_arm);
-    equation.push(normal_, normal_->point, -by_arm);
-    if (is_cylinder) equation.turn(normal_, -cross(across, dot(arm, across) * tangent + lean * arm));
+    equation.push(normal_, other_centre, -by_arm);
+    equation.turn(normal_, -cross(across, share * dot(arm, across) * tangent + lean * arm));
   }
   return true;
 }

@@ -55,10 +55,11 @@ class HXL3_singular_tangent_row final : public HXL3_matrix_row {
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
-  // A tangent runs along an axis of the geometry, or around it.
+  // A tangent runs along an axis of the geometry, around it, or away from the apex of a cone.
+  enum class course { along_axis, around_axis, from_apex };
   struct tangent_axis {
     const HXL3_dir_3d& direction;
-    bool runs_around;
+    course runs;
   };
   tangent_axis axis(int equation) const;
 
