@@ -50,7 +50,9 @@ std::optional<std::vector<HXL3_small_motion>> HXL3_move_closed(std::span<const H
   for (int i = 0; i < unknowns && length(gap) > HXL3_relative_rounding; ++i) {
     HXL3_small_motion product;
     for (const HXL3_motion_space& each : joints) product = product + each.project(step);
-    const double before = dot(gap, gap), factor = before / dot(step, product);
+    const double before = dot(gap, gap), closed = dot(step, product);
+    if (closed < HXL3_negligible_square * dot(step, step)) return {};  // it would amplify rounding errors
+    const double factor = before / closed;
     for (std::size_t k = 0; k < joints.size(); ++k) found[k] = found[k] - factor * joints[k].project(step);
     gap = gap - factor * product;
     step = gap + dot(gap, gap) / before * step;

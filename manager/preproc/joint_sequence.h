@@ -14,8 +14,8 @@ struct HXL3_linked_nodes;
 // then they change with each step.
 std::optional<HXL3_motion_space> HXL3_add_up_joints(std::span<const HXL3_motion_space> joints);
 
-// A random small motion of each joint in a closed loop, so that the loop stays closed. None where they are no
-// group: then the loop may lock after an instant.
+// A random small motion of each joint in a closed loop, so that the loop stays closed. None where the loop
+// may lock after an instant: where the motions are no group, or nearly dependent, as in a stretched arm.
 std::optional<std::vector<HXL3_small_motion>> HXL3_move_closed(std::span<const HXL3_motion_space> joints,
                                                                HXL3_random& random);
 

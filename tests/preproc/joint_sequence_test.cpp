@@ -53,6 +53,7 @@ INSTANTIATE_TEST_SUITE_P(
                     ring{"three_bars", {hinge({}, z), hinge({0, 2, 0}, z), hinge({5, 3, 0}, z)}, false},
                     // It can only begin to move.
                     ring{"flat_bars", {hinge({}, z), hinge({2, 0, 0}, z), hinge({5, 0, 0}, z)}, {}},
+                    ring{"nearly_flat_bars", {hinge({}, z), hinge({2, 5e-6, 0}, z), hinge({5, 0, 0}, z)}, {}},
                     // Two more hinges than a chain with all freedoms needs.
                     ring{"loose_chain",
                          {hinge({}, x), hinge({0, 1, 0}, y), hinge({1, 2, 3}, z), hinge({3, 0, 1}, x),
