@@ -35,7 +35,7 @@ struct projection {
   const HXL3_dragged_rotation rotation;
   HXL3_subdiagram& system;
   HXL3_normal_equations normal{system};
-  HXL3_subdiagram_state start = {};  // of each strategy
+  HXL3_subdiagram_state start = {};  // before the first strategy
   // The longest way of a body to where Newton's method has led: infinite where it hasn't converged.
   double way_to_hand = std::numeric_limits<double>::infinity();
   bool is_determined = false;  // there
@@ -149,12 +149,23 @@ outcome continue_to_hand(projection& p) {
   return {};
 }
 
+// Whether the mechanism can only move to first order, as a chain in line with bodies that don't move yet.
+bool is_singular(projection& p) {
+  if (p.trail().gap_before() > HXL3_linear_resolution()) return false;
+  const HXL3_goal_step end =
+      HXL3_step_towards_goals(p.system, p.normal, HXL3_noticeable * p.mechanism().longest_arm());
+  p.system.restore(p.start);
+  return end == HXL3_goal_step::diverged;
+}
+
 // Cranks that are drawn in line with the rods between them are singular: they can only turn together. So all
-// bodies first move like the dragged one in a least-squares step.
+// bodies first move like the dragged one in a least-squares step. If the hand is beside the circle of its
+// crank, the next strategy continues from there.
 outcome turn_all_alike(projection& p) {
   const std::vector<char> held = p.held_unknowns();
   std::vector<double> step(p.system.unknown_count());
-  p.system.evaluate();
+  const bool is_stuck = is_singular(p);
+  const double gap = HXL3_distance_to_goals(p.system);
   p.normal.read(p.system.all_equations());
   std::ranges::copy(held, p.normal.held().begin());
   p.normal.solve(HXL3_damping, step);
@@ -162,9 +173,14 @@ outcome turn_all_alike(projection& p) {
   for (const HXL3_body::freedom& f : p.body_of(*p.bodies().front()))
     (f.is_turn() ? turn : shift) += step[f.column] * f.axis;
   p.move_all(turn, [&shift](const HXL3_body&) { return shift; });
-  if (HXL3_reach_goals(p.system, p.normal, held) &&
-      p.longest_way() <= p.trail().longest_motion(p.mechanism().size()))
-    return arrive(p);
+  const bool is_reached = HXL3_reach_goals(p.system, p.normal, held);
+  const auto is_closer = [&] {
+    return is_stuck &&
+           HXL3_descend(p.system, p.normal, HXL3_briefly.holding(held)) == HXL3_termination::solved &&
+           HXL3_distance_to_goals(p.system) < HXL3_clearly_less * gap;
+  };
+  if ((is_reached || is_closer()) && p.longest_way() <= p.trail().longest_motion(p.mechanism().size()))
+    return is_reached ? arrive(p) : outcome();
   p.system.restore(p.start);
   return {};
 }
@@ -179,15 +195,6 @@ bool strains_last_level(const projection& p) {
     return std::ranges::any_of(p.body_of(*body),
                                [&](const HXL3_body::freedom& f) { return strains[f.column] >= most; });
   });
-}
-
-// Whether the mechanism can only move to first order, as a chain in line with bodies that don't move yet.
-bool is_singular(projection& p) {
-  if (p.trail().gap_before() > HXL3_linear_resolution()) return false;
-  const HXL3_goal_step end =
-      HXL3_step_towards_goals(p.system, p.normal, HXL3_noticeable * p.mechanism().longest_arm());
-  p.system.restore(p.start);
-  return end == HXL3_goal_step::diverged;
 }
 
 // Whether a user could follow the motion. If the hand moves through the middle of a circle, the nearest point

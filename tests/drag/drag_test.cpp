@@ -1188,9 +1188,10 @@ TEST(drag, turns_a_wheel_out_of_a_dead_centre) {
   }
 }
 
-// In this singular position, no crank can turn before the others.
+// In this singular position, no crank can turn before the others. The hand leads the first one along its
+// circle, or along a larger one.
 TEST(drag, turns_all_cranks_of_a_singular_mechanism) {
-  for (const int count : {12, 40}) {
+  for (const auto& [count, radius] : {std::pair{12, 1.0}, std::pair{40, 1.0}, std::pair{40, 1.05}}) {
     application app;
     std::vector<geometry*> pins;
     for (int i = 0; i < count; ++i) {
@@ -1203,10 +1204,10 @@ TEST(drag, turns_all_cranks_of_a_singular_mechanism) {
       if (i > 0) app.distance(pins[i - 1], pins[i], 3);
     }
     for (int i = 1; i <= 10; ++i)
-      app.drag_to_ray(pins.front(), {std::cos(0.1 * i), std::sin(0.1 * i), 0}, up);
+      app.drag_to_ray(pins.front(), radius * vec{std::cos(0.1 * i), std::sin(0.1 * i), 0}, up);
     EXPECT_TRUE(app.satisfied());
     for (int i = 0; i < count; ++i) expect_near(pins[i]->at, {3.0 * i + std::cos(1.0), std::sin(1.0), 0});
-    EXPECT_TRUE(was_solved_by(app, "drag: all turned alike"));
+    EXPECT_TRUE(radius != 1.0 || was_solved_by(app, "drag: all turned alike"));
   }
 }
 
