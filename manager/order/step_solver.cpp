@@ -83,12 +83,36 @@ void HXL3_step_solver::begin_increment(const HXL3_g_node& body) {
   before_increment_[&body] = body.geometry->current_transform().inverse();
 }
 
-// The identity for a body that hasn't moved yet, since its geometry still has the motion of the last
-// evaluation. A point has no rotation that a neighbour could follow.
-HXL3_transform_3d HXL3_step_solver::motion_of_neighbour(const HXL3_g_node& body) const {
+// The geometry of a body that hasn't moved yet still has the motion of the last evaluation.
+bool HXL3_step_solver::has_moved(const HXL3_g_node& body) const {
   const int index = plan_.index_of(body);
-  const bool has_moved = index >= std::ssize(has_moved_) || (index >= 0 && has_moved_[index]);
-  return has_moved && body.type != HXL3_g_node_type::point ? motion_of(body) : HXL3_transform_3d();
+  return index >= std::ssize(has_moved_) || (index >= 0 && has_moved_[index]);
+}
+
+// A point has no rotation that a neighbour could follow.
+HXL3_transform_3d HXL3_step_solver::motion_of_neighbour(const HXL3_g_node& body) const {
+  if (!has_moved(body) || body.type == HXL3_g_node_type::point) return {};
+  return body.type == HXL3_g_node_type::line ? motion_with_joint(body) : motion_of(body);
+}
+
+// A line slides along itself without effect. Its neighbours follow it as if it was fastened to the first
+// point that places it: an arm rotates about its joint.
+HXL3_transform_3d HXL3_step_solver::motion_with_joint(const HXL3_g_node& line) const {
+  HXL3_transform_3d motion = motion_of(line);
+  const HXL3_construction_step step = plan_.step_placing(line);
+  for (const HXL3_d_node* d : step.constraints) {
+    if (!d->is_dimension(HXL3_COINCIDENT)) continue;
+    HXL3_g_node& joint = *d->other_end(&line);
+    const HXL3_g_node* const body = HXL3_free_body_of(joint);
+    if (joint.type != HXL3_g_node_type::point || (body && step.includes(plan_.step_of(*body)))) continue;
+    const HXL3_vec_3d now = joint.geometry->position(),
+                      before =
+                          body && has_moved(*body) ? motion_of(*body).inverse().apply_to_point(now) : now;
+    const HXL3_dir_3d along = line.geometry->direction();
+    motion.translation += dot(now - motion.apply_to_point(before), along) * along;
+    break;
+  }
+  return motion;
 }
 
 std::optional<HXL3_step_solver::rigid_motion> HXL3_step_solver::find_common_motion(

@@ -40,7 +40,9 @@ class HXL3_step_solver {
  private:
   HXL3_placed solve_from_here(const HXL3_construction_step& step);
   void predict_start(const HXL3_construction_step& step) const;
+  bool has_moved(const HXL3_g_node& body) const;
   HXL3_transform_3d motion_of_neighbour(const HXL3_g_node& body) const;
+  HXL3_transform_3d motion_with_joint(const HXL3_g_node& line) const;
   struct rigid_motion {
     HXL3_transform_3d motion;
     bool does_any_stay;  // of the neighbours

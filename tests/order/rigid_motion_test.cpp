@@ -322,6 +322,27 @@ TEST(changed_value, folds_no_joint_of_a_long_girder) {
   }
 }
 
+// The leg of a triangle is drawn from or to the corner about which it turns.
+TEST(changed_value, turns_a_leg_with_its_end) {
+  for (const bool leads_to_corner : {true, false}) {
+    application app;
+    const auto from_corner = [](double angle) { return 7 * vec{std::cos(angle), std::sin(angle), 0}; };
+    geometry *sheet = app.fixed(app.plane({}, z)), *corner = app.fixed(app.point({})),
+             *base = app.fixed(app.line({}, x)), *end = app.point(from_corner(0.6)),
+             *leg = leads_to_corner ? app.line(end->at, -end->at) : app.line({}, end->at);
+    for (geometry* each : {end, leg}) app.coincident(each, sheet);
+    for (geometry* each : {corner, end}) app.coincident(each, leg);
+    app.distance(corner, end, 7);
+    dimension* angle = app.angle(base, leg, 0);
+    for (const double value : {0.6, 2.5, 0.1}) {
+      angle->value = leads_to_corner ? std::numbers::pi - value : value;
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied());
+      EXPECT_LT(length(end->at - from_corner(value)), 1e-6) << leads_to_corner << ", " << value;
+    }
+  }
+}
+
 TEST(changed_value, returns_all_when_changed_back) {
   application app;
   const part bar(app, {}), block(app, {40, 3, 0});
