@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "nodes/dimensions/d_node.h"
 #include "nodes/node_lists.h"
@@ -17,7 +18,10 @@ HXL3_value_continuation::HXL3_value_continuation(const HXL3_changes& changes) {
     const bool has_value = v->as_r_node() || (d && d->has_value());
     double now = 0.0;
     if (!has_value || !v->measure(now)) continue;
-    const double from = std::abs(now), to = v->dimension_data()->value();
+    const double to = v->dimension_data()->value();
+    // An angle about an axis takes the shorter way around.
+    const double from =
+        v->is_angle_like() ? to - std::remainder(to - now, 2.0 * std::numbers::pi) : std::abs(now);
     values_.push_back({v, from, to});
     if (from == 0.0 || to <= 0.0 || (d && d->is_angle_like())) continue;
     if (std::abs(std::log(to / from)) > std::abs(std::log(greatest_ratio_))) greatest_ratio_ = to / from;

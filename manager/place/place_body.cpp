@@ -77,17 +77,18 @@ HXL3_placed place_on_sides(HXL3_g_node& body, std::span<HXL3_d_node* const> cons
 
 }  // namespace
 
-void HXL3_flip_back(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+void HXL3_flip_back(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
+                    const HXL3_transform_3d& start) {
   HXL3_geometry& g = *body.geometry;
   if (body.as_set_g_node() || !g.has_direction()) return;
   const HXL3_dir_3d now = g.direction();
-  const HXL3_transform_3d motion = g.current_transform();
+  const HXL3_transform_3d motion = g.current_transform() * start.inverse();
   if (dot(now, motion.apply_to_vector(now)) >= 0.0) return;  // has turned by less than a right angle
-  const HXL3_dir_3d drawn = motion.inverse().apply_to_direction(now);
+  const HXL3_dir_3d before = motion.inverse().apply_to_direction(now);
   const HXL3_linked_bodies alone{{&body}, {constraints.begin(), constraints.end()}};
   HXL3_trial flipped(alone);
   g.apply_current(HXL3_transform_3d::rotation_about(
-      g.position(), unit_or(cross(now, drawn), any_perpendicular(now)), 0.0, -1.0));
+      g.position(), unit_or(cross(now, before), any_perpendicular(now)), 0.0, -1.0));
   for (HXL3_d_node* d : constraints) HXL3_read_sides(*d);
   flipped.keep(alone.hold());
 }
@@ -100,7 +101,7 @@ HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> con
   if (is_there) {
     HXL3_g_node* const bodies[] = {&body};
     HXL3_refine_common_contacts(bodies, constraints);
-    HXL3_flip_back(body, constraints);
+    HXL3_flip_back(body, constraints, before.motion);
   }
   if (found == HXL3_placed::loose || (is_there && !HXL3_has_turned(body, before))) return found;
   if (!HXL3_shift_across({{&body}, {constraints.begin(), constraints.end()}}, {&before, 1}, is_there))

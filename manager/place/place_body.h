@@ -3,6 +3,7 @@
 #include <span>
 
 #include "closed_forms/placed.h"
+#include "foundation/transform_3d.h"
 
 class HXL3_d_node;
 class HXL3_g_node;
@@ -15,6 +16,7 @@ HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> con
 // moved.
 bool HXL3_place_as_one(std::span<HXL3_g_node* const> bodies, std::span<HXL3_d_node* const> constraints);
 
-// Reverses the direction of a plane, line or circle if that brings it closer to the one as drawn, and all
-// constraints are still satisfied.
-void HXL3_flip_back(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints);
+// Reverses the direction of a plane, line or circle if that brings it closer to the one at the start, and all
+// constraints are still satisfied. By default, it starts as drawn.
+void HXL3_flip_back(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
+                    const HXL3_transform_3d& start = {});

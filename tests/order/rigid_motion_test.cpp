@@ -343,6 +343,30 @@ TEST(changed_value, turns_a_leg_with_its_end) {
   }
 }
 
+// A line of a given length is drawn on a flap. The flap opens, and the line gets longer.
+TEST(changed_value, keeps_the_senses_of_a_drawing_on_a_flap) {
+  for (const double opening : {1.5, 3.0}) {
+    application app;
+    const part frame(app, {}), flap(app, {});
+    app.fixed(frame.set);
+    hinge(app, frame, flap, {}, y);
+    geometry *sheet = flap.with(app, app.plane({}, z)), *edge = flap.with(app, app.line({}, x));
+    dimension* angle =
+        app.angle(sheet, frame.with(app, app.plane({}, z)), 0)->about(frame.with(app, app.line({}, y)));
+    geometry *start = app.point({}), *end = app.point(40 * x), *line = app.line({}, x);
+    for (geometry* each : {start, end, line}) app.coincident(each, sheet);
+    for (geometry* each : {start, end}) app.coincident(each, line);
+    app.coincident(start, flap.corners[0]), app.parallel(line, edge);
+    dimension* width = app.distance(start, end, 40);
+    app.evaluate();
+    angle->value = opening, width->value = 50;
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_NEAR(dot(line->along, edge->along), 1, 1e-9) << opening;
+    EXPECT_NEAR(dot(end->at - start->at, edge->along), 50, 1e-6) << opening;
+  }
+}
+
 TEST(changed_value, returns_all_when_changed_back) {
   application app;
   const part bar(app, {}), block(app, {40, 3, 0});
