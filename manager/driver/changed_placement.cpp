@@ -112,6 +112,7 @@ class changed_placement : HXL3_driver_part {
     if (!moved) return plan_obstacle_ ? plan_obstacle_ : "the construction plan leads to no solution";
     if (moves_listed(*moved)) return "listed geometry would move";
     if (leaves_unsatisfied()) return "a changed constraint is unsatisfied";
+    system_.preproc.find_implied_anew();
     if (system_.motion_history.has_left_plan()) {
       if (listed_.empty() && !HXL3_are_still_determined(plan_, *moved))
         return "a linkage may have another mobility at its earlier place";

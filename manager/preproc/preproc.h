@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <optional>
 #include <span>
 #include <vector>
@@ -19,6 +20,8 @@ class HXL3_preproc {
   HXL3_implied find_repeated(std::span<HXL3_v_node* const> constraints);
   // Constraints that follow from several others of different kinds.
   HXL3_implied find_implied(const HXL3_linked_bodies& linked);
+  // After bodies have moved: of two lines that have been one, each has its own contacts again.
+  void find_implied_anew() { std::ranges::replace(implied_, answer::is_implied, answer::unknown); }
   const HXL3_symmetry_bonds& symmetry_bonds();
 
  private:

@@ -267,6 +267,28 @@ TEST(verdict, changes_where_a_point_comes_to_lie_on_another) {
   EXPECT_EQ(app.status(point), HXL3_G_WELL_DEFINED);
 }
 
+// A rounded corner whose sides were one line for a while. Points mark the ends of the arc.
+TEST(verdict, changes_back_when_two_lines_have_been_one) {
+  application app;
+  auto *sheet = app.fixed(app.plane({}, z)), *base = app.fixed(app.line({}, x)), *side = app.line({}, y);
+  auto *arc = app.circle({6, 6, 0}, z, 6), *first = app.point(6 * x), *second = app.point(6 * y);
+  app.radius(arc, 6);
+  for (geometry* each : {arc, side, first, second}) app.coincident(each, sheet);
+  app.coincident(side, app.fixed(app.point({})));
+  for (const auto& [line, end] : {std::pair{base, first}, {side, second}}) {
+    app.tangent(line, arc);
+    app.coincident(end, line), app.coincident(end, arc);
+  }
+  auto* angle = app.angle(base, side, std::numbers::pi / 2);
+  for (const double value : {std::numbers::pi / 2, 0.0, std::numbers::pi / 2}) {
+    angle->value = value;
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied());
+    for (geometry* each : {arc, first, second})
+      EXPECT_EQ(app.status(each), value > 0 ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED) << value;
+  }
+}
+
 // It goes round the post, and no longer turns on it.
 TEST(verdict, changes_for_the_member_that_its_set_turned_about) {
   application app;
