@@ -59,8 +59,8 @@ class row_assembly {
     } else if (HXL3_g_node* axis = turns_about_axis(d) ? d.angle_axis() : nullptr) {
       system_.add_row<HXL3_planar_angle_row>(d, *axis, d.turns_beyond_half() || !d.is_planar_angle());
     } else if (HXL3_g_node* line = line_in_plane(d)) {
-      system_.add_row<HXL3_distance_along_row>(d, *line, *d.common_plane());
-      if (d.is_dimension(HXL3_TANGENT)) contacts_.add_tangency(system_, d, true);
+      if (!d.is_dimension(HXL3_TANGENT) || !contacts_.add_tangency(system_, d))
+        system_.add_row<HXL3_distance_along_row>(d, *line, *d.common_plane());
     } else if (is_as_drawn_ && d.is_dimension(HXL3_TANGENT) && d.common_plane()) {
       system_.add_row<HXL3_circle_tangency_row>(d);
       contacts_.add_tangency(system_, d, true);

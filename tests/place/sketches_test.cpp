@@ -92,6 +92,23 @@ TEST(sketches, touch_at_a_known_point_without_a_kink) {
   }
 }
 
+// The line is nearly parallel to the base. Sliding along it, the end would go 70 to get there.
+TEST(sketches, turn_a_line_with_its_tangent_arc_so_that_its_end_stays_close) {
+  sketch drawing;
+  geometry *start = drawing.point_at(10, 2), *end = drawing.point_at(40, 1.4),
+           *line = drawing.line_through(start, end);
+  geometry* arc = drawing.draw(drawing.circle(start->at + 10 * cross(z, unit(line->along)), z, 10));
+  drawing.radius(arc, 10);
+  drawing.coincident(start, arc);
+  drawing.tangent(line, arc);
+  drawing.evaluate();
+  const vec before = end->at;
+  drawing.coincident(end, drawing.base);
+  drawing.re_evaluate();
+  EXPECT_TRUE(drawing.satisfied());
+  EXPECT_LT(length(end->at - before), 2);
+}
+
 TEST(sketches, tell_that_a_point_can_go_round_its_circle) {
   sketch drawing;
   geometry *round = drawing.draw(drawing.circle({}, z, 5)), *bead = drawing.point_at(3, 4);
