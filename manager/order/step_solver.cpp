@@ -48,7 +48,7 @@ HXL3_placed HXL3_step_solver::solve(const HXL3_construction_step& step, bool had
     return !d->is_concentric() && !d->fixes_direction();
   };
   const auto has_two_senses = [](const HXL3_g_node* body) { return body->geometry->has_direction(); };
-  if ((!step.is_determined() || std::ranges::any_of(step.bodies, has_two_senses) ||
+  if ((!step.is_determined() || (had_places && std::ranges::any_of(step.bodies, has_two_senses)) ||
        std::ranges::any_of(step.constraints, may_have_several_solutions)) &&
       move_with_neighbours(step)) {
     if (solve_from_here(step) == HXL3_placed::there) return HXL3_placed::there;

@@ -82,9 +82,9 @@ void HXL3_flip_back(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints
   HXL3_geometry& g = *body.geometry;
   if (body.as_set_g_node() || !g.has_direction()) return;
   const HXL3_dir_3d now = g.direction();
-  const HXL3_transform_3d motion = g.current_transform() * start.inverse();
-  if (dot(now, motion.apply_to_vector(now)) >= 0.0) return;  // has turned by less than a right angle
-  const HXL3_dir_3d before = motion.inverse().apply_to_direction(now);
+  const HXL3_dir_3d drawn = g.current_transform().inverse().apply_to_direction(now),
+                    before = start.apply_to_direction(drawn);
+  if (dot(now, before) >= 0.0) return;  // has turned by less than a right angle
   const HXL3_linked_bodies alone{{&body}, {constraints.begin(), constraints.end()}};
   HXL3_trial flipped(alone);
   g.apply_current(HXL3_transform_3d::rotation_about(
