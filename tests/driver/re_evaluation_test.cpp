@@ -383,6 +383,22 @@ TEST(re_evaluation, leaves_a_part_on_the_side_to_which_it_was_dragged) {
   EXPECT_LT(length(lamp->at - 8 * z), 1e-9);
 }
 
+// A bolt is a little above a plate. Its mate may list either part first.
+TEST(re_evaluation, turns_a_part_over_where_it_is_when_its_alignment_is_reversed) {
+  for (const bool is_bolt_first : {true, false}) {
+    application app;
+    geometry *plate = app.fixed(app.plane({}, z)), *head = app.plane(2 * z, -z), *shank = app.line({}, z);
+    app.set({head, shank});
+    app.concentric(shank, app.fixed(app.line({}, z)));
+    dimension* gap = is_bolt_first ? app.distance(head, plate, 2) : app.distance(plate, head, 2);
+    app.evaluate();
+    gap->aligned();
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied()) << is_bolt_first;
+    EXPECT_LT(length(head->at - 2 * z), 1e-6) << is_bolt_first;
+  }
+}
+
 // The plate alone could only turn over to reach the angle, since its rail is almost parallel to that axis.
 TEST(re_evaluation, turns_two_parts_a_little_rather_than_one_over) {
   application app;

@@ -87,8 +87,27 @@ void HXL3_d_node::update_record() {
   data_->has_parameter_nodes = has_p_node(g_node_1()) || has_p_node(g_node_2());
   const HXL3_geometry &g1 = *g_node_1()->geometry, &g2 = *g_node_2()->geometry;
   data_->update(g1, g2);
+  match_sides_to_alignment();
   if (const HXL3_g_node* plane = common_plane())
     data_->update_flat_side(g1, g2, plane->geometry->direction());
+}
+
+bool HXL3_d_node::has_reversed_alignment() const {
+  if (!is_dimension(HXL3_DISTANCE) || !data_ || !data_->alignment() || half_space_code() != 0 ||
+      !g_node_1()->geometry->is_plane() || !g_node_2()->geometry->is_plane())
+    return false;
+  const auto [side1, side2] = data_->half_space_pair;
+  const bool are_opposite = HXL3_is_positive(side1) == HXL3_is_positive(side2);
+  return side1 != HXL3_side::none && side2 != HXL3_side::none &&
+         are_opposite != (data_->alignment() == HXL3_ALIGNMENT_ANTI_ALIGN);
+}
+
+// One of the planes has to turn over. It stays on its side of the other one.
+void HXL3_d_node::match_sides_to_alignment() {
+  if (!has_reversed_alignment()) return;
+  HXL3_half_space_pair& sides = data_->half_space_pair;
+  HXL3_side& of_turned = g_node_2()->is_fixed() ? sides.end1 : sides.end2;
+  of_turned = HXL3_is_positive(of_turned) ? HXL3_side::inferred_negative : HXL3_side::inferred_positive;
 }
 
 // The search for a contact starts at the help points. From their initial positions it could find a place
