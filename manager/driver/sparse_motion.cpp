@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 #include <vector>
 
 #include "driver/present_step.h"
@@ -104,7 +105,9 @@ class sparse_motion : HXL3_driver_part {
       return true;
     };
     const auto counts = [](HXL3_d_node&) { return true; };
-    const auto corrected = HXL3_correct_nearby(unsatisfied, goes, counts, size_, most);
+    const auto corrected = unsatisfied.empty()
+                               ? std::optional<bodies>(std::in_place)  // nothing depended on their motion
+                               : HXL3_correct_nearby(unsatisfied, goes, counts, size_, most);
     if (!corrected) return false;
     if (do_others_go) going = *corrected;
     if (!fewer.keep(motion_of(going) < most)) {

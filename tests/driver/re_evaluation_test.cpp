@@ -399,6 +399,30 @@ TEST(re_evaluation, turns_a_part_over_where_it_is_when_its_alignment_is_reversed
   }
 }
 
+// A gear turns together with the shaft. The bearing between shaft and wall could turn as well.
+TEST(re_evaluation, turns_no_bearing_with_its_shaft) {
+  application app;
+  geometry *hole = app.fixed(app.line({}, x)), *wall = app.fixed(app.plane({}, x));
+  geometry *ring = app.line({}, x), *back = app.plane({}, -x), *front = app.plane(x, x), *mark = app.point(y);
+  app.set({ring, back, front, mark});
+  app.concentric(ring, hole);
+  app.coincident(back, wall);
+  geometry *axis = app.line({}, x), *shoulder = app.plane(x, -x), *flat = app.plane(z, z);
+  app.set({axis, shoulder, flat});
+  app.concentric(axis, hole);
+  app.coincident(shoulder, front);
+  geometry *bore = app.line({}, x), *side = app.plane(3 * x, -x), *key = app.plane(z, z);
+  app.set({bore, side, key});
+  app.concentric(bore, axis);
+  app.coincident(key, flat);
+  app.distance(side, front, 2);
+  app.evaluate();
+  app.angle(key, app.fixed(app.plane({}, -z)), 1);
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(mark->at - y), 1e-9);
+}
+
 // The plate alone could only turn over to reach the angle, since its rail is almost parallel to that axis.
 TEST(re_evaluation, turns_two_parts_a_little_rather_than_one_over) {
   application app;
