@@ -224,11 +224,11 @@ class changed_placement : HXL3_driver_part {
     HXL3_changes all = changes_;
     for (HXL3_g_node* node : chosen) all.add(static_cast<HXL3_basic_g_node&>(*node));
     for (HXL3_basic_g_node* node : changes_.geometry()) read_sides_where_put(*node, plan_);
-    for (HXL3_v_node* v : changes_.constraints())  // the application may ask for the other side
-      if (HXL3_d_node* d = v->as_d_node();
-          d && (d->half_space_of(*d->g_node_1()) || d->half_space_of(*d->g_node_2()) ||
-                d->has_reversed_alignment()))
-        HXL3_read_sides(*d);
+    const auto may_ask_for_other_side = [](const HXL3_d_node& d) {
+      return d.half_space_of(*d.g_node_1()) || d.half_space_of(*d.g_node_2()) || !d.directions_in_sense();
+    };
+    for (HXL3_v_node* v : changes_.constraints())
+      if (HXL3_d_node* d = v->as_d_node(); d && may_ask_for_other_side(*d)) HXL3_read_sides(*d);
 
     std::optional<HXL3_linked_bodies> moved = HXL3_follow_changes(plan_, all, prepare);
     const auto is_missed = [](const HXL3_d_node* d) {

@@ -383,20 +383,44 @@ TEST(re_evaluation, leaves_a_part_on_the_side_to_which_it_was_dragged) {
   EXPECT_LT(length(lamp->at - 8 * z), 1e-9);
 }
 
-// A bolt is a little above a plate. Its mate may list either part first.
-TEST(re_evaluation, turns_a_part_over_where_it_is_when_its_alignment_is_reversed) {
-  for (const bool is_bolt_first : {true, false}) {
-    application app;
-    geometry *plate = app.fixed(app.plane({}, z)), *head = app.plane(2 * z, -z), *shank = app.line({}, z);
-    app.set({head, shank});
-    app.concentric(shank, app.fixed(app.line({}, z)));
-    dimension* gap = is_bolt_first ? app.distance(head, plate, 2) : app.distance(plate, head, 2);
-    app.evaluate();
-    gap->aligned();
-    app.re_evaluate();
-    EXPECT_TRUE(app.satisfied()) << is_bolt_first;
-    EXPECT_LT(length(head->at - 2 * z), 1e-6) << is_bolt_first;
-  }
+// A bolt is above a plate, or lies on it. The alignment of either mate may be reversed, and list either part
+// first.
+TEST(re_evaluation, turns_a_part_over_where_it_is_when_an_alignment_is_reversed) {
+  for (const double height : {0, 2})
+    for (const bool is_bolt_first : {true, false})
+      for (const bool is_gap_reversed : {true, false}) {
+        application app;
+        geometry *plate = app.fixed(app.plane({}, z)), *hole = app.fixed(app.line({}, z));
+        geometry *head = app.plane(height * z, -z), *shank = app.line({}, z);
+        app.set({head, shank});
+        dimension* axes = app.concentric(shank, hole);
+        dimension* gap = app.distance(is_bolt_first ? head : plate, is_bolt_first ? plate : head, height);
+        app.evaluate();
+        is_gap_reversed ? gap->aligned() : axes->aligned(HXL3_ALIGNMENT_ANTI_ALIGN);
+        app.re_evaluate();
+        EXPECT_TRUE(app.satisfied());
+        EXPECT_EQ(app.status(gap), HXL3_D_SOLVED);
+        EXPECT_LT(length(head->at - height * z) + length(head->along - z), 1e-6);
+      }
+}
+
+// The rod between a crank and a slide could lie either way up.
+TEST(re_evaluation, turns_a_rod_over_when_the_alignment_of_its_pin_is_reversed) {
+  application app;
+  geometry *pivot = app.line({}, z), *bottom = app.plane({}, -z), *pin = app.line(3 * x, z);
+  app.set({pivot, bottom, pin});
+  app.concentric(pivot, app.fixed(app.line({}, z)));
+  app.coincident(bottom, app.fixed(app.plane({}, z)));
+  geometry *eye = app.line(3 * x, z), *face = app.plane({}, -z), *end = app.line(9 * x, z);
+  app.set({eye, face, end});
+  dimension* joint = app.concentric(eye, pin);
+  app.coincident(face, bottom);
+  app.coincident(end, app.fixed(app.plane({}, y)));
+  app.evaluate();
+  joint->aligned(HXL3_ALIGNMENT_ANTI_ALIGN);
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_EQ(app.status(joint), HXL3_D_SOLVED);
 }
 
 // A gear turns together with the shaft. The bearing between shaft and wall could turn as well.

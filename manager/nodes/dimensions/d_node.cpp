@@ -67,6 +67,8 @@ void HXL3_d_node::reset() {
 
 bool HXL3_d_node::query_application() {
   HXL3_v_node::query_application();
+  // With a reversed alignment, it counts as a new constraint: parts may turn over for it.
+  if (was_satisfied && has_new_value && !directions_in_sense()) was_satisfied = has_new_value = false;
   note_help_points();
   checked_state_ = {};
   freedom_count_ = -1;
@@ -87,26 +89,26 @@ void HXL3_d_node::update_record() {
   data_->has_parameter_nodes = has_p_node(g_node_1()) || has_p_node(g_node_2());
   const HXL3_geometry &g1 = *g_node_1()->geometry, &g2 = *g_node_2()->geometry;
   data_->update(g1, g2);
-  match_sides_to_alignment();
+  match_sides_to_directions();
   if (const HXL3_g_node* plane = common_plane())
     data_->update_flat_side(g1, g2, plane->geometry->direction());
 }
 
-bool HXL3_d_node::has_reversed_alignment() const {
-  if (!is_dimension(HXL3_DISTANCE) || !data_ || !data_->alignment() || half_space_code() != 0 ||
-      !g_node_1()->geometry->is_plane() || !g_node_2()->geometry->is_plane())
-    return false;
-  const auto [side1, side2] = data_->half_space_pair;
-  const bool are_opposite = HXL3_is_positive(side1) == HXL3_is_positive(side2);
-  return side1 != HXL3_side::none && side2 != HXL3_side::none &&
-         are_opposite != (data_->alignment() == HXL3_ALIGNMENT_ANTI_ALIGN);
-}
-
-// One of the planes has to turn over. It stays on its side of the other one.
-void HXL3_d_node::match_sides_to_alignment() {
-  if (!has_reversed_alignment()) return;
-  HXL3_half_space_pair& sides = data_->half_space_pair;
-  HXL3_side& of_turned = g_node_2()->is_fixed() ? sides.end1 : sides.end2;
+// Planes that touch keep their last sides. These contradict the directions when one of the planes has turned
+// over, or has to turn over for another alignment. It is taken to be the one that isn't fixed, or the newer
+// one. It stays on its side of the other plane, which now lies on the opposite side of it.
+void HXL3_d_node::match_sides_to_directions() {
+  const HXL3_g_node &end1 = *g_node_1(), &end2 = *g_node_2();
+  auto& [side1, side2] = data_->half_space_pair;
+  if (!is_dimension(HXL3_DISTANCE) || half_space_code() != 0 || !end1.geometry->is_plane() ||
+      !end2.geometry->is_plane() || side1 == HXL3_side::none || side2 == HXL3_side::none)
+    return;
+  const HXL3_alignment requested = data_->alignment();
+  const bool are_opposite = requested ? requested == HXL3_ALIGNMENT_ANTI_ALIGN
+                                      : dot(end1.geometry->direction(), end2.geometry->direction()) <= 0.0;
+  if ((HXL3_is_positive(side1) == HXL3_is_positive(side2)) == are_opposite) return;
+  const bool turns_first = end2.is_fixed() || (!end1.is_fixed() && end1.number > end2.number);
+  HXL3_side& of_turned = turns_first ? side1 : side2;
   of_turned = HXL3_is_positive(of_turned) ? HXL3_side::inferred_negative : HXL3_side::inferred_positive;
 }
 

@@ -101,10 +101,8 @@ class HXL3_d_node : public HXL3_v_node {
   // plane, in front of which the other end has to lie. None if the side isn't known.
   std::optional<HXL3_pla_3d> side_plane_through(const HXL3_g_node& line) const;
   HXL3_half_space half_space_of(const HXL3_g_node& end) const;
-  int half_space_code() const;  // 0: none; 1, 2: positive, negative side of end 1; 3, 4: of end 2
-  // Whether two planes lie on sides of each other that contradict their alignment, since the application has
-  // changed it.
-  bool has_reversed_alignment() const;
+  int half_space_code() const;       // 0: none; 1, 2: positive, negative side of end 1; 3, 4: of end 2
+  bool directions_in_sense() const;  // as the application specifies their alignment
   bool has_surface_orientation() const;
   HXL3_position_code position_code() const;
   HXL3_position_code recompute_position_code(bool circle_as_centre) const;
@@ -210,8 +208,7 @@ class HXL3_d_node : public HXL3_v_node {
   bool is_value_satisfied() const;
   bool is_angle_satisfied() const;
   bool is_distance_satisfied(const HXL3_g_node& end1, const HXL3_g_node& end2) const;
-  bool directions_in_sense() const;
-  void match_sides_to_alignment();
+  void match_sides_to_directions();
 
   // The state for which the dimension was checked: the positions of its ends, and its sides. In the same
   // state, it needn't be checked again.
