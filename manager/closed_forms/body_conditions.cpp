@@ -49,7 +49,7 @@ int rank(const HXL3_geometry& g) {
 
 HXL3_vec_3d apex_or_centre(const HXL3_geometry& g) {
   if (g.declared_kind() != kind::cone) return g.position();
-  return g.position() - g.major_radius() * g.cone_cos_alpha() / g.cone_sin_alpha() * g.direction();
+  return g.position() - g.cone_height() * g.direction();
 }
 
 // The target distance between centres, axes and planes.

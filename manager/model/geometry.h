@@ -123,6 +123,8 @@ class HXL3_geometry : public HXL3_undoable_transform {
   double minor_radius() const { return source_data().minor_radius; }
   double cone_sin_alpha() const { return source_data().sin_alpha; }
   double cone_cos_alpha() const { return source_data().cos_alpha; }
+  // From the apex to the circle that defines the cone.
+  double cone_height() const { return major_radius() * cone_cos_alpha() / cone_sin_alpha(); }
   bool dof_of_set_is_6() const { return source_data().freedoms == HXL3_DOF_ALL; }
 
   // --- Curves, the profiles of sweeps, and surfaces, by parameter ---

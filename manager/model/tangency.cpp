@@ -51,12 +51,9 @@ double distance_to_lie_beside(const HXL3_geometry& g1, const HXL3_geometry& g2,
   const auto half_angle = [](const HXL3_geometry& g) {
     return std::atan2(g.cone_sin_alpha(), g.cone_cos_alpha());
   };
-  const auto to_apex = [](const HXL3_geometry& g) {
-    return g.radius() * g.cone_cos_alpha() / g.cone_sin_alpha();
-  };
   const double between = std::atan2(HXL3_direction_sine(g1, g2), dot(g1.direction(), g2.direction())),
                excess = half_angle(g1) + half_angle(g2) - between;
-  return excess > 0.0 ? excess * std::max(to_apex(g1), to_apex(g2)) : never;
+  return excess > 0.0 ? excess * std::max(g1.cone_height(), g2.cone_height()) : never;
 }
 
 // The normal of a surface or the tangent of a curve at the contact.

@@ -43,9 +43,8 @@ void HXL3_geometry_eval_cache::set_frame(const HXL3_dir_3d& first_across) {
 }
 
 HXL3_vec_3d HXL3_geometry_eval_cache::apex_or_centre() const {
-  const HXL3_geometry& g = *geometry_;
-  if (g.declared_kind() != HXL3_g_node_type::cone) return point;
-  return point - g.major_radius() * g.cone_cos_alpha() / g.cone_sin_alpha() * direction;
+  const bool is_cone = geometry_->declared_kind() == HXL3_g_node_type::cone;
+  return is_cone ? point - geometry_->cone_height() * direction : point;
 }
 
 void HXL3_geometry_eval_cache::follow(const HXL3_body& carrier) {
