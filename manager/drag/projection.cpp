@@ -335,6 +335,7 @@ HXL3_step_result HXL3_project_onto_constraints(const HXL3_step_problem& problem)
     std::optional<HXL3_step_result> found;
     while (!found) found = try_goal(problem, goal);
     result = *found;
+    // The session tries again with the bodies that have to make way for this goal.
     if (result.end == HXL3_step_end::too_few_bodies && !problem.mechanism.do_all_move()) break;
   }
   return result;

@@ -16,7 +16,7 @@ using HXL3_g_node_span = std::span<HXL3_g_node* const>;
 
 enum class HXL3_driver_state : std::int32_t {
   changed,   // since it was computed; the construction plan is valid for all other bodies
-  made,      // never evaluated
+  made,      // new
   reset,     // nothing is known about the graph
   computed,  // evaluated and reported
   dragged,

@@ -73,12 +73,14 @@ class spare_chunks {
   int count_ = 0;
 };
 
-// None has a destructor: while the process ends, an application may close its models after the static objects
-// of the library have been destroyed.
 constexpr std::size_t step = 16, largest = 1024;  // larger objects are few
+
+// The lists have no destructors: while the process ends, an application may close its models after the static
+// objects of the library have been destroyed.
 constinit std::array<HXL3_node_list, largest / step + 1> chunks_with_room;
 constinit spare_chunks spare;
 
+// A process that unloads the library gets the spare memory back.
 const struct unloading {
   ~unloading() { spare.release(); }
 } unloading;
