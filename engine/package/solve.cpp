@@ -275,6 +275,7 @@ static bool solve_one_package(eng_s* package) {
   int stop;
   package->solvecourant(stop);
   read_locations(package);
+  if (is_extern) package->setuptodate(1);
   return stop != 0;
 }
 

@@ -456,6 +456,36 @@ TEST(assembly, is_never_added_to_itself) {
   EXPECT_TRUE(cad.solve());
 }
 
+// A lamp hangs from a point of a sketch that the host solves.
+TEST(assembly, follows_an_external_package_whenever_it_changes) {
+  host cad;
+  eng_s* const assembly = cad.assembly()->package();
+  static double height;
+  externpaq sketch(&cad, nullptr, nullptr, 0, nullptr, 0);
+  eng_pt corner(&height, nullptr);
+  vec at{1, 2, 3};
+  eng_pt lamp(nullptr, &at.x);
+  const auto put = [](eng_n& element, eng_s& package) {
+    package.defgeom(1, &element, 0);
+    element.getinv(&package);
+  };
+  put(corner, sketch), put(sketch, *assembly), put(lamp, *assembly);
+  eng_d hangs(nullptr, ZYR_CODE_COINCIDENCE, &lamp, &corner);
+  eng_c* constraints[] = {&hangs};
+  assembly->defcst(1, 1, constraints);
+  EngineReadLocation([](void* app, double* definition) {
+    if (app == &height) definition[2] = height;
+  });
+  for (const double changed : {30, 50, 80}) {
+    height = changed;
+    sketch.setuptodate(0);
+    int stop;
+    delete assembly->solve(stop);
+    EXPECT_NEAR(lamp.value().z, changed, 1e-6);
+  }
+  EngineReadLocation(nullptr);
+}
+
 TEST(assembly, lets_the_host_solve_external_packages) {
   host cad;
   static void* solved = nullptr;
