@@ -456,6 +456,16 @@ TEST(assembly, is_never_added_to_itself) {
   EXPECT_TRUE(cad.solve());
 }
 
+TEST(assembly, loses_nothing_when_it_can_not_be_merged_into_its_own_part) {
+  host cad;
+  object *part = cad.body(), *inner = cad.body(part);
+  eng_s* const assembly = cad.assembly()->package();
+  EXPECT_THROW(assembly->migrate_cst_and_geom(part->package(), assembly), ZYRInputError);
+  EXPECT_THROW(assembly->migrate_cst_and_geom(inner->package(), part->package()), ZYRInputError);
+  EXPECT_EQ(assembly->nelem(), 1);
+  EXPECT_EQ(part->package()->nelem(), 1);
+}
+
 // A lamp hangs from a point of a sketch that the host solves.
 TEST(assembly, follows_an_external_package_whenever_it_changes) {
   host cad;
