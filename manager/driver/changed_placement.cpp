@@ -107,7 +107,7 @@ class changed_placement : HXL3_driver_part {
     const bool has_changed = found_.has_new_plan || !changes_.are_none();
     if (!has_changed && !system_.chirality.has_chosen()) return nullptr;
     const std::optional<HXL3_linked_variables> variables = propagate_equations();
-    if (!variables) return "equations and geometry depend on each other";
+    if (!variables) return plan_obstacle_;
     std::optional<HXL3_linked_bodies> moved = place();
     if (!moved) return plan_obstacle_ ? plan_obstacle_ : "the construction plan leads to no solution";
     if (moves_listed(*moved)) return "listed geometry would move";
@@ -136,20 +136,25 @@ class changed_placement : HXL3_driver_part {
   }
 
  private:
+  std::nullopt_t give_up(const char* reason) {
+    plan_obstacle_ = reason;
+    return std::nullopt;
+  }
+
   // --- Variables ---
 
   // Solves the equations that have changed, come or gone, and notes the constraints whose values they change.
-  // Returns these and all connected variables. None if geometry has to be solved for as well.
+  // Returns these and all connected variables. None if the whole model has to be placed anew.
   std::optional<HXL3_linked_variables> propagate_equations() {
     std::vector<HXL3_e_node*> changed;
-    bool can_follow = true;
+    const char* obstacle = nullptr;
     const auto add_all_on = [&](HXL3_basic_g_node& node) {
       HXL3_variable_g_node* variable = node.as_variable_g_node();
       if (!variable) return;
       const std::size_t before = changed.size();
       for (const HXL3_cf_node& link : variable->links)
         if (HXL3_e_node* e = link.partner.as_e_node()) changed.push_back(e);
-      can_follow &= changed.size() > before;
+      if (changed.size() == before) obstacle = "a variable without equations is new or has changed";
     };
     for (HXL3_v_node* v : changes_.constraints())
       if (HXL3_e_node* e = v->as_e_node()) changed.push_back(e);
@@ -160,10 +165,12 @@ class changed_placement : HXL3_driver_part {
     for (HXL3_basic_g_node* node : changes_.geometry()) {
       add_all_on(*node);
       if (const HXL3_g_node* g = node->as_any_g_node())
-        HXL3_for_each_d_node_at(*g, [&](HXL3_d_node& d) { can_follow &= is_followed(d); });
+        HXL3_for_each_d_node_at(*g, [&](HXL3_d_node& d) {
+          if (!is_followed(d)) obstacle = "a variable is measured between fixed geometry";
+        });
     }
     for (HXL3_basic_g_node& node : node_lists_.unknown_g_nodes) add_all_on(node);
-    if (!can_follow) return {};
+    if (obstacle) return give_up(obstacle);
     if (changed.empty()) return HXL3_linked_variables();
     HXL3_linked_variables tied = HXL3_find_linked_variables(changed);
     std::vector<std::pair<bool, double>> before;  // whether it was determined, and its value
@@ -172,7 +179,7 @@ class changed_placement : HXL3_driver_part {
       before.emplace_back(variable->is_determined, variable->value());
       variable->is_determined = false;
     }
-    if (!HXL3_propagate_equations(tied.equations)) return {};
+    if (!HXL3_propagate_equations(tied.equations)) return give_up("equations contradict each other");
     const bool is_same_graph =
         system_.state == HXL3_driver_state::computed && node_lists_.unknown_g_nodes.is_empty();
     for (std::size_t i = 0; i < tied.variables.size(); ++i) {
@@ -183,7 +190,7 @@ class changed_placement : HXL3_driver_part {
         plan_obstacle_ = "equations determine other variables than before";
       HXL3_v_node* driven = variable.main_node();
       if (!driven || variable.value() == before[i].second) continue;
-      if (HXL3_nodes_at(*driven).size() == 1) return {};  // fixed geometry can't follow
+      if (HXL3_nodes_at(*driven).size() == 1) return give_up("an equation changes a value of fixed geometry");
       changes_.add(*driven);
     }
     return tied;
@@ -255,10 +262,8 @@ class changed_placement : HXL3_driver_part {
 
     const std::vector<HXL3_g_node*> bodies = plan_.invalid_bodies();
     HXL3_model_part part = part_around(bodies);
-    if (!is_self_contained(part)) {
-      plan_obstacle_ = "equations, curves or surfaces take part in the new constraints";
-      return {};
-    }
+    if (!is_self_contained(part))
+      return give_up("equations, curves or surfaces take part in the new constraints");
     system_.evaluation.initialise_part(part);
     // Everything in the connected component may move for a new constraint.
     if (std::ranges::any_of(part.constraints,
