@@ -62,7 +62,7 @@ class HXL3_basic_g_node : public HXL3_queried_node {
   bool is_itself_fixed = false;
   std::int32_t number = 0;      // in order of creation, from 1; 0 outside a model
   std::int32_t plan_index = 0;  // of its step in the construction plan (order/construction_plan.h)
-  std::int32_t tag = 0;         // its vertex in a graph (decompose/body_graph.h)
+  std::int32_t tag = 0;         // its number in the last HXL3_body_graph, implied_motions or moving_points
   HXL3_status_history<HXL3_g_node_status> status;
   HXL3_subdiagram_geometry_entry* geometry_entry = nullptr;  // while it is part of a subdiagram
 };

@@ -40,9 +40,9 @@ class basin_hopping {
     HXL3_kept_places best(solver_.linked);
     std::vector<HXL3_g_node*> candidates = find_candidates();
     solver_.has_restarted = true;
-    const bool are_many = solver_.linked.bodies.size() > HXL3_few_bodies;
+    const bool are_few = solver_.linked.bodies.size() <= HXL3_few_bodies;
     for (std::size_t i = 1; i <= restarts && !candidates.empty(); ++i) {
-      if (are_many && i > restarts_to_come_near && std::sqrt(least) > HXL3_noticeable * solver_.size) break;
+      if (!are_few && i > restarts_to_come_near && std::sqrt(least) > HXL3_noticeable * solver_.size) break;
       // Some solutions can only be reached from the start, or by moving two bodies.
       const bool is_from_start = i % 8 >= 5;
       is_from_start ? solver_.go_to_start() : best.put_back();

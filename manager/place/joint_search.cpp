@@ -30,7 +30,7 @@ using solver = HXL3_joint_solver;
 constexpr std::size_t found_at_once = 3;
 
 bool is_one_body(const solver& s) { return s.linked.bodies.size() == 1; }
-bool are_many(const solver& s) { return s.linked.bodies.size() > HXL3_few_bodies; }
+bool are_not_few(const solver& s) { return s.linked.bodies.size() > HXL3_few_bodies; }
 bool is_thorough(const solver& s) { return s.problem.effort == HXL3_effort::thorough; }
 bool starts_at_step(const solver& s) { return s.problem.start == HXL3_start::step; }
 
@@ -135,8 +135,8 @@ constexpr HXL3_strategy<solver, outcome> simultaneous[] = {
 
 // One part of the problem after the other.
 constexpr HXL3_strategy<solver, outcome> incremental[] = {
-    {"consistent part", are_many, [](solver& s) { return solved_if(HXL3_complete_consistent_part(s)); }},
-    {"side assignment", are_many, [](solver& s) { return solved_if(HXL3_assign_sides(s)); }},
+    {"consistent part", are_not_few, [](solver& s) { return solved_if(HXL3_complete_consistent_part(s)); }},
+    {"side assignment", are_not_few, [](solver& s) { return solved_if(HXL3_assign_sides(s)); }},
     {"incremental placement", HXL3_always, [](solver& s) { return solved_if(HXL3_place_incrementally(s)); }},
 };
 
