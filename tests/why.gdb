@@ -1,10 +1,9 @@
 # Shows how an evaluation comes to its result: its stages, which bodies are placed in each of them and by which
-# strategy, which bodies rotate, and which constraints are in conflict.
+# strategy, which bodies move, and which constraints are in conflict.
 #
 #   gdb -batch -x tests/why.gdb --args build/test/examples/room
 #
-# Geometry is numbered in the order in which the program has created it. Several placements of the same bodies are
-# attempts, of which the last one counts.
+# ARCHITECTURE.md explains how to read it.
 set breakpoint pending on
 set pagination off
 start
@@ -82,26 +81,31 @@ def show(text, depth, is_open=False):
     open_line = is_open
 
 
-# --- Rotations ---
+# --- Motions ---
 
-UNROTATED = [1, 0, 0, 0, 1, 0, 0, 0, 1]
+UNMOVED = [0, 0, 0, 1, 0, 0, 0, 1, 0, 0, 0, 1]  # a translation, and the rows of a rotation
 
 
-def rotation_of(body):  # since the evaluation has begun
+def motion_of(body):  # since the evaluation has begun
     to_geometry = gdb.lookup_type("HXL3_geometry").pointer().pointer()  # through the std::unique_ptr
     change = body["geometry"].address.cast(to_geometry).dereference().dereference()["change_"]
     if not change["is_changed_"]["_M_elems"][1]:
-        return UNROTATED
-    rows = change["first_copy_"]["motion"]["rotation"]["row"]
-    return [float(rows[i][axis]) for i in range(3) for axis in "xyz"]
+        return UNMOVED
+    motion = change["first_copy_"]["motion"]
+    rows = [motion["translation"]] + [motion["rotation"]["row"][i] for i in range(3)]
+    return [float(row[axis]) for row in rows for axis in "xyz"]
 
 
-def rotated(before):  # the rotations by their bodies
+def rotations(before):  # of bodies, since they had these motions
     found = []
-    for body, rotation in before.items():
-        cosine = (sum(a * b for a, b in zip(rotation, rotation_of(body))) - 1) / 2
+    for body, motion in before.items():
+        cosine = (sum(a * b for a, b in zip(motion[3:], motion_of(body)[3:])) - 1) / 2
         degrees = round(math.degrees(math.acos(max(-1, min(1, cosine)))))
         found += [f"{body['number']} by {degrees} degrees"] if degrees else []
+    return found
+
+
+def rotated(found):
     return ", rotated " + ", ".join(found) if found else ""
 
 
@@ -149,7 +153,7 @@ class Placement:
     returns = {}  # by address
 
     def __init__(self, depth, bodies):
-        self.depth, self.before = depth, {body: rotation_of(body) for body in bodies}
+        self.depth, self.before = depth, {body: motion_of(body) for body in bodies}
         self.type = gdb.selected_frame().function().type.target().strip_typedefs()
         caller = gdb.selected_frame().older()
         self.stack = caller.read_register("rsp")
@@ -162,7 +166,7 @@ class Placement:
             is_placed = value.cast(self.type.pointer())["_M_payload"]["_M_engaged"]
         else:
             is_placed = gdb.Value(int(value) & 0xff).cast(self.type)
-        return RESULTS[str(is_placed)] + f" ({strategy})" * bool(strategy) + rotated(self.before)
+        return RESULTS[str(is_placed)] + f" ({strategy})" * bool(strategy) + rotated(rotations(self.before))
 
 
 class Placing(gdb.Breakpoint):
@@ -187,11 +191,23 @@ class Placing(gdb.Breakpoint):
 
 
 class Report(gdb.Breakpoint):  # of the place of a node
+    moved, rotated = [], []
+
     def stop(self):
-        names, node = list(callers()), argument("this")
-        rotation = "" if node["containing_set"] else rotated({node: UNROTATED})
-        if rotation and names == ["HXL3_evaluation::report"]:  # the hand rotates bodies all the time
-            show(rotation.removeprefix(", "), len(names))
+        node = argument("this")
+        is_body = not node["containing_set"] and list(callers()) == ["HXL3_evaluation::report"]  # not in a drag
+        if is_body and max(abs(a - b) for a, b in zip(motion_of(node), UNMOVED)) > 1e-8:
+            self.moved.append(str(node["number"]))
+            self.rotated.extend(rotations({node: UNMOVED}))
+        return False
+
+
+class ReportEnd(gdb.Breakpoint):
+    def stop(self):
+        if Report.moved:
+            show("moved " + " ".join(Report.moved) + rotated(Report.rotated), 1)
+        Report.moved.clear()
+        Report.rotated.clear()
         return False
 
 
@@ -224,8 +240,11 @@ class Strategy(gdb.Breakpoint):
 
 class Conflict(gdb.Breakpoint):
     def stop(self):
-        depth = len(list(callers()))
-        show("in conflict:", depth)
+        names = list(callers())
+        depth = len(names)
+        # Else the proof has a line of its own.
+        proof = f" ({strategy})" * any(name in PLACING for name in names)
+        show(f"in conflict{proof}:", depth)
         for each in items(argument("conflict")["constraints"]):
             show(name_of(each) + " (set aside)" * (each == argument("culprit").address), depth + 1)
         return False
@@ -236,6 +255,7 @@ for each in STAGES:
 for each in PLACING:
     Placing(each, internal=True)
 Report("HXL3_g_node::output_to_application", internal=True)
+ReportEnd("HXL3_idimension_system::output_statistics", internal=True)
 DragStep("HXL3_drag_trail::end_step", internal=True)
 Strategy("HXL3_note_strategy", internal=True)
 Conflict("HXL3_contradictions::resolve", internal=True)

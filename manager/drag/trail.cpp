@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "foundation/strategies.h"
 #include "linked/linked_bodies.h"
 #include "nodes/g_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -138,6 +139,7 @@ void HXL3_drag_trail::begin_step(const hand& now, const HXL3_linked_bodies& movi
   for (std::size_t i = steps_.size() - taken_back_; i < steps_.size(); ++i)
     if (way_between(steps_[i], steps_[i - 1], moving) > longest_swing(size)) return;
   before.restore(moving);
+  HXL3_note_strategy("drag: back with the hand", true);
   forget_last(std::exchange(taken_back_, 0));
   start_from_last(now);
 }

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "foundation/body_blocks.h"
+#include "foundation/strategies.h"
 #include "foundation/thresholds.h"
 #include "judge/blocking_chain.h"
 #include "judge/deletion_filter.h"
@@ -127,9 +128,16 @@ bool are_gap_components_feasible(const relations& all, const HXL3_parallel_regis
 
 // Each is necessary for a solution, given the directions that bodies share. The quickest one comes first. To
 // prove more, add another one.
-using condition = bool (*)(const relations&, const HXL3_parallel_registry&);
-constexpr condition conditions[] = {are_angles_consistent, are_offsets_feasible, are_distances_consistent,
-                                    are_gap_components_feasible};
+struct condition {
+  const char* name;  // of the proof that it is violated
+  bool (*holds)(const relations&, const HXL3_parallel_registry&);
+};
+constexpr condition conditions[] = {
+    {"inconsistent angles", are_angles_consistent},
+    {"infeasible offsets", are_offsets_feasible},
+    {"inconsistent distances", are_distances_consistent},
+    {"infeasible components of a gap", are_gap_components_feasible},
+};
 
 // --- Where they are applied ---
 
@@ -200,9 +208,10 @@ const condition* find_violated(const relations& stated, std::span<const conditio
   relations all = stated;
   HXL3_add_derived_relations(all);
   HXL3_parallel_registry shared;
-  const bool do_only_distances_count = by.size() == 1 && by.front() == are_distances_consistent;
+  const bool do_only_distances_count = by.size() == 1 && by.front().holds == are_distances_consistent;
   if (!do_only_distances_count && !shared.find(all)) return by.data();
-  const auto found = std::ranges::find_if_not(by, [&](condition each) { return each(all, shared); });
+  const auto found =
+      std::ranges::find_if_not(by, [&](const condition& each) { return each.holds(all, shared); });
   return found == by.end() ? nullptr : &*found;
 }
 
@@ -251,16 +260,20 @@ bool HXL3_are_proven_infeasible(const HXL3_linked_bodies& linked) {
 }
 
 constraints HXL3_find_proven_conflict(const HXL3_linked_bodies& linked) {
-  if (constraints found = find_too_large(linked); !found.empty()) return found;
+  if (constraints found = find_too_large(linked); !found.empty()) {
+    HXL3_note_strategy("too large distance", false);
+    return found;
+  }
   for (relations& block : find_blocks(HXL3_find_lasting_ties(linked))) {
     // Mostly the conflict lies in this chain, and that is sooner proven than for the whole block.
     relations chain = HXL3_find_blocking_chain(block);
-    const condition* violated = chain.empty() ? nullptr : find_violated(chain);
-    if (violated) {
+    const condition* const in_chain = chain.empty() ? nullptr : find_violated(chain);
+    const condition* const violated = in_chain ? in_chain : find_violated(block);
+    if (!violated) continue;
+    HXL3_note_strategy(violated->name, false);
+    if (in_chain) {
       block.swap(chain);
     } else {
-      violated = find_violated(block);
-      if (!violated) continue;
       if (constraints found = find_inconsistent_cycle(block); !found.empty()) return found;
       std::ranges::stable_partition(block, [&chain](const relation& each) {
         return std::ranges::find(chain, each.by, &relation::by) == chain.end();
