@@ -30,7 +30,8 @@
 // package doesn't own its elements and constraints; a composite owns its parts.
 //
 // Rigid parts. A part with several elements is a package, and moves as one rigid body in the package above.
-// The same holds for a sub-assembly. eng_s::migrate_cst_and_geom() makes a sub-assembly flexible.
+// EngineTransform receives its host object after setMODE_SOLVE(1), otherwise those of its elements. The same
+// holds for a sub-assembly. eng_s::migrate_cst_and_geom() makes a sub-assembly flexible.
 //
 // Host objects. Every object of the engine stores a pointer to an object of the host (`app`, which may be
 // null). The callbacks receive this pointer. The engine never dereferences it.
@@ -44,7 +45,7 @@
 //
 // Motions by the host. When the host moves an object itself, or undoes a motion, it calls eng_n::move_opt().
 // The next solve restores the constraints that are no longer satisfied. EngineTransform isn't called for such
-// a motion.
+// a motion. To resize a part, the host moves its faces in this way.
 //
 // Threads and callbacks. Only one thread at a time may use the engine, and callbacks run on that thread.
 // While a package is solved or receives constraints, a callback may not modify it, nor solve it or a package
@@ -770,8 +771,9 @@ class HXL3_API eng_s : public eng_n {
   // In a sequential package, each element is placed against the elements of earlier steps, which stay.
   // solve() solves only the packages below its first element: the host solves the others itself. An element
   // that is added later needs a step too: see set_order().
-  virtual int is_sequential();             // number of steps; 0 when all elements are solved simultaneously
-  virtual void set_sequential(int steps);  // 0: each element becomes a step, in the order of the table
+  virtual int is_sequential();  // number of steps; 0 when all elements are solved simultaneously
+  // 0: each element becomes a step, in the order of the table. A sequential package remains one.
+  virtual void set_sequential(int steps);
   virtual int de_type_extra1();
   virtual void intercaler_paqtmp(eng_stmp* wrapper, g_node* node);  // without effect, like the next one
   virtual void elimine_paqtmp(eng_stmp* wrapper, int index);
@@ -803,7 +805,8 @@ class HXL3_API eng_s : public eng_n {
   package_data* const as_package;
 };
 
-class HXL3_API externpaq : public eng_s {  // solved by the host
+// Solved by the host, which calls setuptodate(0) after each change: then the packages above follow.
+class HXL3_API externpaq : public eng_s {
  public:
   externpaq();
   externpaq(void* app, void*, eng_n** elements, int n, eng_n**, int);  // unnamed parameters are ignored
@@ -831,7 +834,9 @@ class HXL3_API eng_cd : public eng_s {
   int is_hidden_ = 0;
 };
 
-class HXL3_API eng_ax : public eng_cd {  // an axis system: its origin, and three lines through it
+// An axis system: its origin, and three lines through it. Constraints have to end on these: get_elem(0) to
+// get_elem(3).
+class HXL3_API eng_ax : public eng_cd {
  public:
   eng_ax(void* app, double* origin, double* d1, double* d2);
   ~eng_ax() override;
@@ -841,7 +846,8 @@ class HXL3_API eng_ax : public eng_cd {  // an axis system: its origin, and thre
   void type_into_char(char* text) override;
 };
 
-class HXL3_API eng_ci : public eng_cd {  // a circle: its plane and its axis
+// A circle: its plane and its axis. Constraints have to end on these: get_elem(0) and get_elem(1).
+class HXL3_API eng_ci : public eng_cd {
  public:
   eng_ci(void* app, double* centre, double* normal, double radius);
   ~eng_ci() override;
@@ -1079,7 +1085,8 @@ class HXL3_API eng_d : public eng_c {  // a constraint between two elements
 
 // Each function registers the callback of its name; null removes it. All are optional.
 
-// Moves a host object by a matrix, from its present position.
+// Moves a host object by a matrix, from its present position. If it throws, the next solve calls it again
+// with the same motion.
 HXL3_API void EngineTransform(void (*function)(double (*matrix)[4], void* object));
 
 // Receives the constraints that a solve has left unsatisfied. The arrays are lent. Constraints without a host
@@ -1094,9 +1101,10 @@ HXL3_API void EngineIgnoredDim(ZYR_CONTINUE_SOLVE (*function)(void* package, int
                                                               int failed, int others));
 
 // The target value and the sides of a dimension. Without these callbacks, a dimension has the value that was
-// set with eng_d::value(), and keeps the sides and alignment of the drawing. Alignment, orientation and half
-// space are requested when a dimension is added to its package; later, eng_d::set_align(), set_orientation()
-// and set_halfspace() change them.
+// set with eng_d::value(), and keeps the sides and alignment of the drawing. Lines have no sides: a part that
+// has to stay on its side is measured to a face, not to an edge. Alignment, orientation and half space are
+// requested when a dimension is added to its package; later, eng_d::set_align(), set_orientation() and
+// set_halfspace() change them.
 //
 // When EngineDimValue would return another value than before, the host calls eng_s::setuptodate(0). For a
 // distance from a cylinder or sphere, EngineDimValue returns the distance from its axis or centre.
@@ -1120,9 +1128,11 @@ HXL3_API void EngineSurfaceEval(void (*function)(void* surface, double u, double
 HXL3_API void EngineInitParam(int (*function)(int degrees, double* first, double* second, void* object1,
                                               void* object2, double& distance));
 
-// Provides the packed definition of an element that was constructed without one.
+// Provides the packed definition of an element that was constructed without one. It is also called for an
+// externpaq, where the definition has no effect.
 HXL3_API void EngineReadLocation(void (*function)(void* object, double* definition));
-HXL3_API void EngineExternSolve(int (*function)(void* package));  // solves an externpaq
+// Solves an externpaq. The result is ignored.
+HXL3_API void EngineExternSolve(int (*function)(void* package));
 // Returns 1 when a moved object collides with another one: the drag step is then undone. The result of the
 // call at the start of a drag is ignored.
 HXL3_API void EngineBasicClash(int (*function)(int n_moved, void** moved, int n, void** all, int at_start));
@@ -1144,7 +1154,7 @@ HXL3_API void setREFENGINE(eng_a* root);  // the current root; without one, most
 HXL3_API eng_a* getREFENGINE();
 
 // Selects the host objects that EngineTransform receives when a solve moves a package below the solved one:
-//   0: every element in it, at all levels; a composite counts as one element
+//   0, the default: every element in it, at all levels; a composite counts as one element
 //   1: the package. If it has no host object: the packages and composites directly in it
 //   2: as 1, and a solve releases constraints in conflict until the others are satisfied
 //   3: as 2, and in a package without host object also curves and surfaces
@@ -1174,7 +1184,7 @@ HXL3_API int getNBR_PLN();
 // --- Settings ---
 
 // Read from the environment when the library is loaded; null when the variable doesn't exist. The host may
-// overwrite them.
+// overwrite them. No folder is created for traces: on Linux, set TRACE_FILE or TRACE_DIR beside TRACE_ON.
 extern HXL3_API char* TRACE_ON;       // SOLVER_TRACE_ON: writes traces; detailed ones if it begins with "mor"
 extern HXL3_API char* TRACE_FILE;     // SOLVER_TRACE_FILE: the trace file
 extern HXL3_API char* TRACE_DIR;      // SOLVER_TRACE_DIR: the folder for numbered trace files; default: QIRA
@@ -1199,8 +1209,8 @@ extern HXL3_API char* PQV_MIGRATION_OFF;  // PQV_MIGRATION_OFF: uses the back-en
 
 extern HXL3_API int USE_CYL_AND_SPH_OF_HXL;
 extern HXL3_API eng_s* SET_A_LOGGER;  // a package whose evaluations are timed and motions traced
-extern HXL3_API const char* QIRA;
-#ifndef PI  // many hosts define a macro of this name
+extern HXL3_API const char* QIRA;     // "E:/tmp"
+#ifndef PI                            // many hosts define a macro of this name
 extern HXL3_API double PI;
 #endif
 
