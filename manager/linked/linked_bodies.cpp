@@ -6,6 +6,7 @@
 
 #include "foundation/bounding_box.h"
 #include "foundation/eq_elt.h"
+#include "model/dimension_data.h"
 #include "model/relations.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
@@ -67,9 +68,18 @@ bool HXL3_are_duplicates(const HXL3_d_node& a, const HXL3_d_node& b) {
     std::ranges::sort(sorted);
     return sorted;
   };
+  const auto senses = [](const HXL3_d_node& d) {
+    const HXL3_dimension_data* data = d.dimension_data();
+    return data ? std::pair(data->alignment(), data->surface_orientation())
+                : std::pair(HXL3_ALIGNMENT_NOT_SPECIFIED, HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED);
+  };
+  const auto is_side_alike = [&](const HXL3_g_node* end) {
+    return a.half_space_of(*end) == b.half_space_of(*end);
+  };
   double value_a = 0.0, value_b = 0.0;
   return a.dimension_type() == b.dimension_type() && a.stated_value(value_a) == b.stated_value(value_b) &&
-         value_a == value_b && ends(a) == ends(b);
+         value_a == value_b && ends(a) == ends(b) && senses(a) == senses(b) &&
+         std::ranges::all_of(a.ends(), is_side_alike);
 }
 
 void HXL3_let_members_follow(std::span<HXL3_g_node* const> bodies) {

@@ -35,7 +35,7 @@ bool HXL3_is_asked(HXL3_d_node& d);
 // Whether a constraint joins points, or a point to the geometry on which it lies. It has no sides, and no
 // body turns over for it.
 bool HXL3_is_about_points(const HXL3_d_node& d);
-// The same constraint between the same geometry, with the same value.
+// The same constraint between the same geometry, with the same value, senses and sides.
 bool HXL3_are_duplicates(const HXL3_d_node& a, const HXL3_d_node& b);
 
 // --- A body ---

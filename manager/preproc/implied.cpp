@@ -30,13 +30,9 @@ bool is_duplicate_constraint(const HXL3_d_node& a, const HXL3_d_node& b) {
   if (!HXL3_are_duplicates(a, b) || !has_own_value(a) || !has_own_value(b)) return false;
   const HXL3_dimension_data &data_a = *a.dimension_data(), &data_b = *b.dimension_data();
   const auto is_end_alike = [&](const HXL3_g_node* end) {
-    const HXL3_geometry& g = *end->geometry;
-    return data_a.half_space(g) == data_b.half_space(g) && data_a.help_status(g) == data_b.help_status(g);
+    return data_a.help_status(*end->geometry) == data_b.help_status(*end->geometry);
   };
-  const auto sides = [](const HXL3_dimension_data& data) {
-    return std::tuple(data.alignment(), data.surface_orientation(), data.sides());
-  };
-  return sides(data_a) == sides(data_b) && is_end_alike(a.g_node_1()) && is_end_alike(a.g_node_2());
+  return data_a.sides() == data_b.sides() && std::ranges::all_of(a.ends(), is_end_alike);
 }
 
 }  // namespace
