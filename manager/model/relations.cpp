@@ -154,9 +154,11 @@ bool HXL3_symmetric_about(const HXL3_geometry& g1, const HXL3_geometry& g2, cons
 HXL3_surface_orientation HXL3_tangency_side(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   if (g1.n_parameters() > 0 || g2.n_parameters() > 0) return HXL3_SURFACE_ORIENTATION_NOT_SPECIFIED;
   if (g2.is_plane() && !g1.is_plane()) return HXL3_tangency_side(g2, g1);
-  double alignment;  // positive if the normals point the same way
+  double alignment,  // positive if the normals point the same way
+      resolution = HXL3_linear_resolution();
   if (g2.is_plane()) {
     alignment = HXL3_direction_cosine(g1, g2);
+    resolution = HXL3_angular_resolution();
   } else if (g1.is_plane()) {
     alignment = dot(g1.direction(), g1.position() - g2.position());
   } else {
@@ -164,8 +166,7 @@ HXL3_surface_orientation HXL3_tangency_side(const HXL3_geometry& g1, const HXL3_
     HXL3_distance_between(g1, g2, between_centres);
     alignment = std::max(g1.radius(), g2.radius()) - between_centres;
   }
-  return alignment > HXL3_linear_resolution() ? HXL3_SURFACE_ORIENTATION_ALIGN
-                                              : HXL3_SURFACE_ORIENTATION_ANTI_ALIGN;
+  return alignment > resolution ? HXL3_SURFACE_ORIENTATION_ALIGN : HXL3_SURFACE_ORIENTATION_ANTI_ALIGN;
 }
 
 bool HXL3_curves_touch(const HXL3_geometry& g1, const HXL3_geometry& g2) {

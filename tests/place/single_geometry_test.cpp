@@ -350,4 +350,24 @@ TEST(single_geometry, knows_that_a_point_can_move_along_two_distances) {
   EXPECT_EQ(app.status(point), HXL3_G_UNDER_DEFINED);
 }
 
+// A post stands on a bed, exactly where its constraints want it. Only the unit of length differs.
+TEST(single_geometry, stays_in_its_place_in_any_unit) {
+  for (const double unit : {1e-3, 1.0, 1e3, 1e6}) {
+    application app(1e-3 * unit, 1e4 * unit);
+    const auto at = [unit](double x, double y, double z) { return unit * vec{x, y, z}; };
+    const vec up{0, 0, 1}, left{-1, 0, 0};
+    auto *top = app.plane(at(1000, 750, 200), up), *end = app.plane(at(0, 750, 100), left);
+    app.fixed(app.set({top, end}));
+    auto *sole = app.plane(at(400, 75, 200), -1.0 * up), *side = app.plane(at(300, 75, 650), left);
+    app.set({sole, side});
+    app.coincident(sole, top)->aligned(HXL3_ALIGNMENT_ANTI_ALIGN);
+    auto* offset = app.distance(side, end, 300 * unit)
+                       ->on_side(side, HXL3_HALF_SPACE_POSITIVE)
+                       ->on_side(end, HXL3_HALF_SPACE_NEGATIVE);
+    app.evaluate();
+    EXPECT_EQ(side->n_moves, 0) << unit;
+    EXPECT_EQ(app.status(offset), HXL3_D_SOLVED) << unit;
+  }
+}
+
 }  // namespace
