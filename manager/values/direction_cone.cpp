@@ -26,6 +26,7 @@ std::optional<HXL3_dir_3d> HXL3_nearest_on_cone(const HXL3_direction_cone& cone,
   HXL3_dir_3d axis;
   const double cosine = cone.projection / normalise(cone.axis, axis), squared_sine = 1.0 - cosine * cosine;
   if (squared_sine < -HXL3_angular_resolution()) return {};
-  const HXL3_dir_3d outward = unit_or(now - dot(now, axis) * axis, any_perpendicular(axis));
+  const HXL3_vec_3d across = now - dot(now, axis) * axis;
+  const HXL3_dir_3d outward = HXL3_is_zero_angle(length(across)) ? any_perpendicular(axis) : unit(across);
   return unit(cosine * axis + std::sqrt(std::max(squared_sine, 0.0)) * outward);
 }
