@@ -115,7 +115,8 @@ class reader {
   bool read_angle(const HXL3_d_node& d, const ends& both) {
     double angle = 0.0;
     HXL3_g_node* const axis = d.angle_axis();
-    if (d.variable_link || (!axis && !is_zero(d.separation_direction(*d.g_node_1())))) return false;
+    const double opening = length(d.separation_direction(*d.g_node_1()));  // a sine
+    if (d.variable_link || (!axis && !HXL3_is_zero_angle(opening))) return false;
     if (d.is_dimension(HXL3_PERPENDICULAR))
       angle = right_angle;
     else if (!d.is_dimension(HXL3_ANGLE) || !d.stated_value(angle))

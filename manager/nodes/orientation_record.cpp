@@ -17,7 +17,8 @@ HXL3_vec_3d direction_of(const HXL3_g_node& member, const HXL3_g_node& from) {
 HXL3_orientation_record::HXL3_orientation_record(HXL3_g_node& node) {
   const auto add = [&](HXL3_g_node& member) {
     const HXL3_vec_3d vector = direction_of(member, node);
-    if (features_.size() == 2 || member.is_auxiliary() || is_zero(vector)) return;
+    const bool is_unknown = !member.geometry->has_direction() && is_zero(vector);
+    if (features_.size() == 2 || member.is_auxiliary() || is_unknown) return;
     const HXL3_dir_3d direction = unit(vector);
     if (features_.empty() || length(cross(features_.front().direction, direction)) > HXL3_nearly_parallel)
       features_.push_back({member.reference(), direction});

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <random>
+#include <utility>
 
 #include "place/grown_model.h"
 
@@ -380,6 +382,28 @@ TEST(single_geometry, turns_a_board_onto_a_cone_no_farther_than_it_must_in_any_u
     app.evaluate();
     EXPECT_TRUE(app.satisfied()) << scale;
     EXPECT_GT(dot(board->along, drawn), 0.99) << scale;
+  }
+}
+
+// A door is closed. Its frame turns, and the door opens again.
+TEST(single_geometry, opens_where_it_was_open_in_any_unit) {
+  vec first;
+  for (const double scale : {1.0, 1e3, 1e4}) {
+    application app(1e-3 * scale, 1e4 * scale);
+    auto *wall = app.fixed(app.line({}, {1, 0, 0})), *up = app.fixed(app.line({}, {0, 0, 1}));
+    auto* hinge = app.fixed(app.point({}));
+    auto *frame = app.line({}, {std::cos(0.2), std::sin(0.2), 0}), *door = app.line({}, unit({1, 0.4, 0.5}));
+    for (auto* each : {frame, door}) app.coincident(each, hinge);
+    app.perpendicular(frame, up);
+    auto *turn = app.angle(wall, frame, 0.2), *opening = app.angle(frame, door, 0.5);
+    app.evaluate();
+    for (const auto& [changed, value] : {std::pair(opening, 0.0), {turn, 1.3}, {opening, 0.6}}) {
+      changed->value = value;
+      app.evaluate();
+    }
+    EXPECT_TRUE(app.satisfied()) << scale;
+    if (scale == 1.0) first = door->along;
+    EXPECT_LT(length(door->along - first), 1e-6) << scale;
   }
 }
 

@@ -40,9 +40,9 @@ bool HXL3_angle_row::evaluate(HXL3_equation* equations) const {
   const double asked = std::remainder(target_.value() + offset_, 2.0 * pi);  // unsigned
   HXL3_dir_3d axis;
   const double sine = normalise(cross(first_->direction, second_->direction), axis);
-  if (HXL3_is_zero_angle(sine) && !is_zero(opening_))
-    axis = unit_or(opening_ - dot(opening_, first_->direction) * first_->direction,
-                   any_perpendicular(first_->direction));
+  const HXL3_vec_3d opening = opening_ - dot(opening_, first_->direction) * first_->direction;
+  if (HXL3_is_zero_angle(sine) && !HXL3_is_zero_angle(length(opening)))
+    axis = unit(opening);
   else if (sine < HXL3_singular)
     axis = any_perpendicular(first_->direction);
   equations[0].residual = std::atan2(sine, dot(first_->direction, second_->direction)) - std::abs(asked);
