@@ -9,6 +9,13 @@
 
 namespace {
 
+// Factors of the damping after a step that fails, and after one that succeeds. In the tests of `numeric`, 1.5
+// instead of 8 takes a third more evaluations, and from 3 to 100 their number changes by 6 %.
+constexpr double more_damping = 8.0, less_damping = 0.1;
+// Of the size. A descent ends when a shorter step comes no closer. With 1e-6, the gap at a rounded corner is
+// off its normal by 4e-4; with 1e-12, there are a tenth more evaluations.
+constexpr double short_step = 1e-9;
+
 // The sum of a geometric series of steps, in lengths of the last one. 0 for ratios from which Newton's method
 // converges by itself, or doesn't converge.
 double remaining_steps(double ratio) { return ratio > 0.1 && ratio < 1.0 ? ratio / (1.0 - ratio) : 0.0; }
@@ -42,7 +49,7 @@ bool HXL3_closest_pair_search::descent::run(const result& closest) {
   constexpr int most_steps = 100, most_border_steps = 2;
   double damping = 0.0, last_length = 0.0;
   int border_steps = 0;
-  const auto damp = [&] { damping = std::max(least_damping(), 8.0 * damping); };
+  const auto damp = [&] { damping = std::max(least_damping(), more_damping * damping); };
   leave_maximum();
   for (; steps_ < most_steps && !is_contact(now_.gap_length) && damping < 1e12; ++steps_) {
     if (is_region_moving_) region_centre_ = at_;
@@ -78,8 +85,8 @@ bool HXL3_closest_pair_search::descent::run(const result& closest) {
     if (there.gap_length < now_.gap_length) {
       at_ = next;
       now_ = there;
-      damping = damping > least_damping() ? 0.1 * damping : 0.0;
-    } else if (length_now < 1e-9 * size) {
+      damping = damping > least_damping() ? less_damping * damping : 0.0;
+    } else if (length_now < short_step * size) {
       return true;
     } else {
       damp();

@@ -48,7 +48,8 @@ HXL3_vec_3d shortest_in(const std::vector<half_space>& half_spaces) {
 
 HXL3_closest_pair HXL3_moving_pair::find_separation(double required, double longest_shift) {
   // Beside a surface whose normal tells the side, both a contact and an intersection have distance 0. So the
-  // two are separated by a little more, and brought back at the end.
+  // two are separated by a little more, and brought back at the end. With a hundredth of this gap, the tests
+  // of `numeric` take a quarter more evaluations.
   const bool is_by_normal = is_side_by_normal_[0] || is_side_by_normal_[1];
   const double distance = is_by_normal ? std::max(required, 1e4 * HXL3_linear_resolution()) : required;
   HXL3_closest_pair closest = closest_pair();
