@@ -1,8 +1,6 @@
 #include "order/step_solver.h"
 
 #include <algorithm>
-#include <cmath>
-#include <limits>
 #include <optional>
 #include <utility>
 
@@ -34,15 +32,6 @@ class kept_step {
   const HXL3_geometry_change place_of_first_;
   std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>> others_;
 };
-
-// How far a length is from its value. Errors of directions can't be compared with it.
-double length_error(const HXL3_d_node& d) {
-  double asked = 0.0, measured = 0.0;
-  if (d.type_class() != HXL3_DISTANCE_LIKE || d.direction_dof() > 0 || !d.measure(measured))
-    return std::numeric_limits<double>::infinity();
-  d.stated_value(asked);
-  return std::abs(std::abs(asked) - std::abs(measured));
-}
 
 }  // namespace
 
@@ -171,23 +160,15 @@ bool HXL3_step_solver::move_with_neighbours(const HXL3_construction_step& step) 
     common->motion.place_point(centre, centre);
   }
 
-  // The number of unsatisfied constraints. A determined body has only a few places, so then it also counts
-  // how far they are off: a round corner follows the edge that moves, although the other one leans.
-  const auto find_violation = [&step] {
-    std::pair violation(0, 0.0);
-    for (const HXL3_d_node* d : step.constraints) {
-      if (d->is_satisfied()) continue;
-      ++violation.first;
-      if (step.is_determined()) violation.second += length_error(*d);
-    }
-    return violation;
+  const auto count_unsatisfied = [&step] {
+    return std::ranges::count(step.constraints, false, &HXL3_d_node::is_satisfied);
   };
   const kept_step before(step.bodies);
   HXL3_move_rigidly(step.bodies, common->motion);
-  const std::pair there = find_violation();
+  const std::ptrdiff_t there = count_unsatisfied();
   before.put_back();
-  const bool is_carried = !step.is_determined() && !common->does_any_stay && there.first == 0;
-  if (!is_carried && find_violation() <= there) return false;
+  const bool is_carried = !step.is_determined() && !common->does_any_stay && there == 0;
+  if (!is_carried && count_unsatisfied() <= there) return false;
   HXL3_move_rigidly(step.bodies, common->motion);
   return true;
 }

@@ -81,27 +81,4 @@ TEST(sides_in_plane, lead_a_point_to_where_a_line_touches_a_circle) {
   }
 }
 
-// The edge above it is lowered, and the edge beside it leans.
-TEST(sides_in_plane, keep_a_round_corner_in_its_sketch) {
-  for (const double lean : {0.0, 0.1, 0.3})
-    for (const double value : {30.0, 60.0, 90.0, 150.0}) {
-      application app;
-      auto *paper = app.fixed(app.plane({}, z)), *bottom = app.fixed(app.line({}, x));
-      auto* side = app.fixed(app.line({60, 0, 0}, unit({-lean, 1, 0})));
-      auto* top = app.line({0, 100, 0}, x);
-      app.coincident(top, paper);
-      app.parallel(top, bottom);
-      auto* height = app.distance(top, bottom, 100);
-      auto* corner = app.cylinder({50 - 100 * lean, 90, 0}, z, 10);
-      app.parallel(corner, paper);
-      app.radius(corner, 10);
-      for (auto* edge : {top, side}) app.tangent(corner, edge);
-      app.evaluate();
-      height->value = value;
-      app.evaluate();
-      EXPECT_TRUE(app.satisfied()) << lean << ' ' << value;
-      EXPECT_LT(corner->at.y, top->at.y) << lean << ' ' << value;
-    }
-}
-
 }  // namespace
