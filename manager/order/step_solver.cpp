@@ -94,6 +94,18 @@ bool HXL3_step_solver::has_moved(const HXL3_g_node& body) const {
   return index >= std::ssize(has_moved_) || (index >= 0 && has_moved_[index]);
 }
 
+HXL3_vec_3d HXL3_step_solver::place_before(HXL3_g_node& end) const {
+  const HXL3_g_node* const body = HXL3_free_body_of(end);
+  const HXL3_vec_3d now = end.geometry->position();
+  return body && has_moved(*body) ? motion_of(*body).inverse().apply_to_point(now) : now;
+}
+
+bool HXL3_step_solver::stays(const HXL3_construction_step& step) const {
+  return std::ranges::none_of(step.bodies, [this](const HXL3_g_node* body) {
+    return has_moved(*body) && !motion_of(*body).is_identity(HXL3_strict);
+  });
+}
+
 // A point has no rotation that a neighbour could follow.
 HXL3_transform_3d HXL3_step_solver::motion_of_neighbour(const HXL3_g_node& body) const {
   if (!has_moved(body) || body.type == HXL3_g_node_type::point) return {};
@@ -110,11 +122,9 @@ HXL3_transform_3d HXL3_step_solver::motion_with_joint(const HXL3_g_node& line) c
     HXL3_g_node& joint = *d->other_end(&line);
     const HXL3_g_node* const body = HXL3_free_body_of(joint);
     if (joint.type != HXL3_g_node_type::point || (body && step.includes(plan_.step_of(*body)))) continue;
-    const HXL3_vec_3d now = joint.geometry->position(),
-                      before =
-                          body && has_moved(*body) ? motion_of(*body).inverse().apply_to_point(now) : now;
+    const HXL3_vec_3d now = joint.geometry->position();
     const HXL3_dir_3d along = line.geometry->direction();
-    motion.translation += dot(now - motion.apply_to_point(before), along) * along;
+    motion.translation += dot(now - motion.apply_to_point(place_before(joint)), along) * along;
     break;
   }
   return motion;
@@ -149,10 +159,7 @@ std::optional<HXL3_step_solver::rigid_motion> HXL3_step_solver::find_common_moti
 }
 
 bool HXL3_step_solver::move_with_neighbours(const HXL3_construction_step& step) const {
-  const auto stays = [this](const HXL3_g_node* body) {
-    return motion_of_neighbour(*body).is_identity(HXL3_strict);
-  };
-  if (!std::ranges::all_of(step.bodies, stays)) return false;
+  if (!stays(step)) return false;
   std::optional<rigid_motion> common = find_common_motion(step);
   if (!common) return false;
   if (std::ranges::all_of(step.constraints, &HXL3_d_node::is_purely_angular)) {  // only the rotation counts
@@ -173,10 +180,12 @@ bool HXL3_step_solver::move_with_neighbours(const HXL3_construction_step& step) 
   return true;
 }
 
-// All neighbours of the bodies may have moved far by the same displacement, as at the end of a girder whose
-// first bar grows. From where the bodies were, the solver would find a solution on the other side of the
-// neighbours.
+// From where the bodies were, the solver may find a solution on the other side of their neighbours.
+// Determined bodies start as if they were fastened to the points around them, so triangles keep their sense
+// of rotation. Other bodies only follow neighbours that have all moved far by the same displacement, as at
+// the end of a girder whose first bar grows.
 void HXL3_step_solver::predict_start(const HXL3_construction_step& step) const {
+  if (!stays(step)) return;
   // Chosen for this girder and for a mast: a displacement that is longer than half the distance between the
   // ends of the constraint is far, and two displacements are the same if they differ by at most 0.3 of their
   // length.
@@ -192,11 +201,15 @@ void HXL3_step_solver::predict_start(const HXL3_construction_step& step) const {
     HXL3_g_node *end = d->g_node_1(), *other = d->g_node_2();
     if (!is_in_step(HXL3_free_body_of(*end))) std::swap(end, other);
     const HXL3_g_node* neighbour = HXL3_free_body_of(*other);
-    if (!neighbour || is_in_step(neighbour)) continue;
-    if (step.is_determined() && !neighbour->has_type(HXL3_centred_kinds)) return;
-    const HXL3_vec_3d now = other->geometry->position();
-    const HXL3_vec_3d before = motion_of(*neighbour).inverse().apply_to_point(now);
-    if (distance(now, before) <= far * distance(end->geometry->position(), before)) return;
+    if (is_in_step(neighbour)) continue;
+    const bool counts = step.is_determined() ? other->has_type(HXL3_centred_kinds) : neighbour != nullptr;
+    if (!counts) {
+      if (neighbour && has_moved(*neighbour)) return;
+      continue;
+    }
+    const HXL3_vec_3d now = other->geometry->position(), before = place_before(*other);
+    if (!step.is_determined() && distance(now, before) <= far * distance(end->geometry->position(), before))
+      return;
     places.push_back({before, now});
   }
   if (places.size() < 2) return;

@@ -178,6 +178,25 @@ TEST(sketches, take_the_holes_of_a_flange_along) {
   }
 }
 
+TEST(sketches, keep_flat_triangles_on_their_side_when_their_base_turns) {
+  for (const double change : {0.05, 0.2, -0.4, 0.8}) {
+    sketch truss;
+    geometry* base = truss.draw(truss.line({}, {std::cos(0.5), std::sin(0.5), 0}));
+    std::vector<geometry*> points{truss.origin};
+    for (int i = 1; i < 14; ++i) {
+      points.push_back(truss.draw(truss.point(motion::rotation({}, z, 0.5)({4.0 * i, i % 2 * 1.0, 0}))));
+      for (int k = std::max(0, i - 2); k < i; ++k)
+        truss.distance(points[i], points[k], length(points[i]->at - points[k]->at));
+    }
+    truss.coincident(truss.origin, base), truss.coincident(points[2], base);
+    dimension* turn = truss.angle(base, truss.base, 0.5);
+    truss.evaluate();
+    const vec expected = motion::rotation({}, z, change)(points.back()->at);
+    truss.re_evaluate_with(turn, 0.5 + change);
+    EXPECT_LT(length(points.back()->at - expected), 1e-6) << change;
+  }
+}
+
 // At once, the small discs would lie outside the large one before that has grown.
 TEST(sketches, keep_their_shape_when_all_gets_larger_or_smaller) {
   for (const double scale : {0.1, 0.3, 3.0, 10.0}) {
