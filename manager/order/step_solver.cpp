@@ -4,10 +4,13 @@
 #include <optional>
 #include <utility>
 
+#include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
+#include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/motion_within_set.h"
 #include "nodes/node_lists.h"
+#include "place/joint_search.h"
 #include "place/open_sides.h"
 #include "place/place_body.h"
 #include "place/place_group.h"
@@ -43,6 +46,8 @@ HXL3_step_solver::HXL3_step_solver(HXL3_construction_plan& plan)
 // Starts from where the bodies are after a rigid motion with their neighbours. If there is no solution,
 // starts from a prediction, or from where the bodies were.
 HXL3_placed HXL3_step_solver::solve(const HXL3_construction_step& step, bool had_places) {
+  if (plan_.variables_of(step) && stays(step) && solve_beside_neighbour(plan_.linked_in(step)))
+    return HXL3_placed::there;
   const kept_step before(step.bodies);
   const auto may_have_several_solutions = [](const HXL3_d_node* d) {
     return !d->is_concentric() && !d->fixes_direction();
@@ -178,6 +183,39 @@ bool HXL3_step_solver::move_with_neighbours(const HXL3_construction_step& step) 
   if (!is_carried && count_unsatisfied() <= there) return false;
   HXL3_move_rigidly(step.bodies, common->motion);
   return true;
+}
+
+bool HXL3_step_solver::solve_beside_neighbour(const HXL3_linked_bodies& group) const {
+  if (group.bodies.empty() || !std::ranges::all_of(group.constraints, &HXL3_d_node::was_satisfied))
+    return false;
+  const int own_step = plan_.step_of(*group.bodies.front());
+  std::vector<HXL3_g_node*> neighbours;
+  for (const HXL3_d_node* d : group.constraints)
+    for (HXL3_g_node* end : d->ends()) {
+      HXL3_g_node* const body = HXL3_free_body_of(*end);
+      if (body && plan_.step_of(*body) != own_step && plan_.contains(*body) && has_moved(*body) &&
+          neighbours.size() < HXL3_few && std::ranges::count(neighbours, body) == 0)
+        neighbours.push_back(body);
+    }
+  const auto count_unsatisfied = [&group] {
+    return std::ranges::count(group.constraints, false, &HXL3_d_node::is_satisfied);
+  };
+  HXL3_trial trial(group);
+  std::pair fewest(count_unsatisfied(), 0.0);  // if several are equal, the neighbour that has moved farthest
+  HXL3_transform_3d best;
+  for (HXL3_g_node* neighbour : neighbours) {
+    const HXL3_transform_3d motion =
+        neighbour->type == HXL3_g_node_type::line ? motion_with_joint(*neighbour) : motion_of(*neighbour);
+    HXL3_move_rigidly(group.bodies, motion);
+    const std::pair unsatisfied(count_unsatisfied(), -HXL3_way_by(motion, *neighbour, size));
+    if (unsatisfied < fewest) fewest = unsatisfied, best = motion;
+    trial.before.put_back();
+  }
+  if (best.is_identity(HXL3_strict)) return false;
+  HXL3_move_rigidly(group.bodies, best);
+  return trial.keep(
+      group.hold() ||
+      HXL3_search_joint_place({.linked = group, .effort = HXL3_effort::descent, .is_any_enough = true}));
 }
 
 // From where the bodies were, the solver may find a solution on the other side of their neighbours.

@@ -27,6 +27,11 @@ class HXL3_step_solver {
   // satisfied there.
   bool move_with_neighbours(const HXL3_construction_step& step) const;
 
+  // For bodies whose places depend on variables. If all constraints were satisfied before, the bodies first
+  // move rigidly with one neighbour: with the one that leaves most constraints satisfied. From their old
+  // places, lengths that have to be equal can all converge to zero.
+  bool solve_beside_neighbour(const HXL3_linked_bodies& group) const;
+
   // Since the evaluation, or the present increment of changed values, began.
   HXL3_transform_3d motion_of(const HXL3_g_node& body) const;
   void begin_increment(const HXL3_g_node& body);

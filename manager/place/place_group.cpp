@@ -46,7 +46,7 @@ class group_solver {
 
   HXL3_placed solve() {
     const bool has_places_on_curves = system_.unknown_count() > std::ssize(weights_);
-    if (has_places_on_curves) return HXL3_placed::loose;
+    if (has_places_on_curves && aim_ == aim::only_solution) return HXL3_placed::loose;
     if (aim_ != aim::only_solution && system_.evaluate() &&
         HXL3_greatest_error(system_) <= HXL3_rounding_error())
       return HXL3_placed::there;

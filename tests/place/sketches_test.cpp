@@ -153,28 +153,74 @@ TEST(sketches, shift_a_slot_before_its_free_end_grows) {
     }
 }
 
-// The holes are equally spaced, which a spacing of zero satisfies as well.
+// The first point is on the line. A spacing of zero would be equal as well.
+std::vector<geometry*> equally_spaced(sketch& drawing, int count, geometry* round, geometry* line) {
+  std::vector<geometry*> points;
+  std::vector<in_memory::variable*> steps;
+  for (int i = 0; i < count; ++i) {
+    const motion turn = motion::rotation(round->at, z, 2 * M_PI * i / count);
+    points.push_back(drawing.draw(drawing.point(turn(round->at + round->radius * unit(line->along)))));
+    drawing.coincident(points[i], round);
+  }
+  drawing.coincident(points[0], line);
+  for (int i = 0; i < count; ++i) {
+    geometry *from = points[i], *to = points[(i + 1) % count];
+    steps.push_back(drawing.value_of(drawing.distance(from, to, length(to->at - from->at))));
+    if (i > 0) drawing.linear({{1, steps[0]}, {-1, steps[i]}});
+  }
+  return points;
+}
+
 TEST(sketches, take_the_holes_of_a_flange_along) {
   sketch drawing;
-  geometry *rim = drawing.draw(drawing.circle(50 * x, z, 18)), *centre = drawing.point_at(50, 0);
-  dimension *size = drawing.radius(rim, 18), *way = drawing.distance(centre, drawing.origin, 50);
+  const auto along = [](double turn) { return vec{std::cos(turn), std::sin(turn), 0}; };
+  geometry *arm = drawing.draw(drawing.line({}, along(0.4))),
+           *centre = drawing.draw(drawing.point(50 * arm->along)),
+           *rim = drawing.draw(drawing.circle(centre->at, z, 18));
+  drawing.coincident(drawing.origin, arm);
+  drawing.coincident(centre, arm);
   drawing.concentric(centre, rim);
-  drawing.coincident(centre, drawing.base);
-  const vec directions[] = {x, y, -x, -y};
-  std::vector<geometry*> holes;
-  for (const vec& each : directions)
-    drawing.coincident(holes.emplace_back(drawing.point_at(50 + 18 * each.x, 18 * each.y)), rim);
-  drawing.coincident(holes[0], drawing.base);
-  std::vector<in_memory::variable*> steps;
-  for (int i = 0; i < 4; ++i)
-    steps.push_back(drawing.value_of(drawing.distance(holes[i], holes[(i + 1) % 4], 25)));
-  for (int i = 1; i < 4; ++i) drawing.linear({{1, steps[0]}, {-1, steps[i]}});
+  dimension *turn = drawing.angle(arm, drawing.base, 0.4), *size = drawing.radius(rim, 18),
+            *way = drawing.distance(centre, drawing.origin, 50);
+  const std::vector<geometry*> holes = equally_spaced(drawing, 4, rim, arm);
   drawing.evaluate();
-  for (const auto& [distance, radius] : {std::pair{100, 18}, {20, 30}, {90, 10}}) {
-    size->value = radius;
-    drawing.re_evaluate_with(way, distance);
+  struct {
+    double turn, distance, radius;
+  } const changes[] = {{0.4, 100, 18}, {0.4, 20, 30}, {0.4, 90, 10}, {0.9, 90, 10}, {0.7, 90, 10}};
+  for (const auto& to : changes) {
+    turn->value = to.turn, size->value = to.radius;
+    drawing.re_evaluate_with(way, to.distance);
     for (int i = 0; i < 4; ++i)
-      EXPECT_LT(length(holes[i]->at - centre->at - radius * directions[i]), 1e-6) << distance;
+      EXPECT_LT(
+          length(holes[i]->at - to.distance * along(to.turn) - to.radius * along(to.turn + i * M_PI / 2)),
+          1e-6)
+          << to.turn << ' ' << to.distance;
+  }
+}
+
+// Without a construction plan, the end of the pipe would fold back.
+TEST(sketches, turn_a_pipe_as_it_is_beside_equally_spaced_points) {
+  const auto at = [](double distance, double turn) {
+    return distance * vec{std::cos(turn), std::sin(turn), 0};
+  };
+  for (const double change : {0.1, 0.7, 1.5}) {
+    sketch drawing;
+    geometry *start = drawing.draw(drawing.point(at(4, 0.3))),
+             *first = drawing.line_through(drawing.origin, start),
+             *bend = drawing.draw(drawing.circle(start->at + at(1, 0.3 + M_PI / 2), z, 1)),
+             *stop = drawing.draw(drawing.point(bend->at + at(1, 1.3 - M_PI / 2))),
+             *end = drawing.draw(drawing.point(stop->at + at(3, 1.3))),
+             *second = drawing.line_through(stop, end);
+    drawing.coincident(start, bend), drawing.tangent(first, bend);
+    drawing.coincident(stop, bend), drawing.tangent(second, bend);
+    drawing.distance(start, drawing.origin, 4), drawing.distance(end, stop, 3), drawing.radius(bend, 1);
+    drawing.angle(second, first, 1);
+    dimension* turn = drawing.angle(first, drawing.base, 0.3);
+    equally_spaced(drawing, 3, drawing.fixed(drawing.draw(drawing.circle({-50, 0, 0}, z, 4))), drawing.base);
+    drawing.evaluate();
+    const vec expected = motion::rotation({}, z, change)(end->at);
+    drawing.re_evaluate_with(turn, 0.3 + change);
+    EXPECT_LT(length(end->at - expected), 1e-6) << change;
   }
 }
 
