@@ -103,15 +103,14 @@ double relative_motion(const std::vector<HXL3_transform_3d>& motions, const HXL3
 class directions_search {
  public:
   directions_search(const std::vector<tie>& ties, const std::vector<HXL3_parallel_class>& directions)
-      : ties_(ties), directions_(directions) {
-    for (const tie& each : ties) parts_.push_back(HXL3_find_gap_components(each, ties, directions));
-  }
+      : ties_(ties), directions_(directions) {}
 
   bool is_feasible() const {
     return std::ranges::all_of(
         directions_, [this](const auto& each) { return HXL3_offset_network(ties_, each).is_feasible(); });
   }
   bool run(std::vector<moved_body>& bodies) {
+    for (const tie& each : ties_) parts_.push_back(HXL3_find_gap_components(each, ties_, directions_));
     // A row of blocks with some reversed ones needs one exception. From 1 to 40, random models have the same
     // solutions.
     constexpr int most_exceptions = 4;
