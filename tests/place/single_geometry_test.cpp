@@ -168,6 +168,17 @@ TEST(single_geometry, places_a_boundary_beside_more_angles_than_it_takes) {
   }
 }
 
+TEST(single_geometry, turns_a_ring_over_at_a_distance_from_the_rim_of_another) {
+  application app;
+  auto *ring = app.circle({0.1, 0, 1}, unit({0, 0.1, 1}), 2), *base = app.fixed(app.circle({}, {0, 0, 1}, 3));
+  app.radius(ring, 2);
+  app.concentric(ring, base)->aligned(HXL3_ALIGNMENT_ANTI_ALIGN);
+  app.distance(ring, base, 2)->to_boundary();
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(ring->along.z, -1, 1e-9);
+}
+
 // None of them has enough constraints of its own.
 TEST(single_geometry, places_relatives_that_share_their_constraints) {
   struct known {
