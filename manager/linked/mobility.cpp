@@ -12,10 +12,12 @@
 #include "foundation/singular_values.h"
 #include "foundation/thresholds.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/quantities/e_node.h"
 #include "nodes/quantities/p_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/levenberg_marquardt.h"
 #include "numeric/rank.h"
+#include "numeric/rows/matrix_row.h"
 
 namespace {
 
@@ -82,6 +84,10 @@ bool HXL3_mobility::read_equations() {
   // contact would get wrong statuses.
   constexpr double least_norm = 0.03;
   if (!system_.evaluate()) return false;
+  // The application may multiply an equation by any number. Its variables mustn't become heavier by that.
+  for (const HXL3_subdiagram::equation& each : system_.equations())
+    if (const double norm = length(each.derivatives); norm > 0.0 && each.row->constraint().as_e_node())
+      for (double& derivative : each.derivatives) derivative /= norm;
   units_.assign(system_.unknown_count(), 0.0);
   for (const HXL3_subdiagram::equation& each : system_.equations())
     for (std::size_t i = 0; i < each.columns.size(); ++i)

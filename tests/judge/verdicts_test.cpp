@@ -358,6 +358,28 @@ TEST(verdict, tells_of_a_piston_at_its_dead_centre_that_it_can_move) {
   EXPECT_EQ(app.status(piston), HXL3_G_UNDER_DEFINED);
 }
 
+// The wheels may also slide along their axles, and the equation may be multiplied by any number.
+TEST(verdict, tells_of_a_piston_that_geared_wheels_drive_that_it_can_move) {
+  for (const double factor : {0.01, 1.0, 100.0}) {
+    application app;
+    std::vector<in_memory::variable*> angles;
+    geometry* pin = app.line(20 * x, z);
+    for (const vec& at : {vec{}, -60 * x}) {
+      geometry *axle = app.line(at, z), *arm = app.line(at, x), *bearing = app.fixed(app.line(at, z));
+      geometry* wheel = app.set({axle, arm});
+      if (angles.empty()) app.move_to_set(pin, wheel);
+      app.coincident(axle, bearing);
+      angles.push_back(app.value_of(app.angle(app.fixed(app.line({}, x)), arm, 0)->about(bearing)));
+    }
+    app.linear({{2 * factor, angles[0]}, {factor, angles[1]}});
+    auto* piston = app.point(170 * x);
+    app.coincident(piston, app.fixed(app.line({}, x)));
+    app.distance(piston, pin, 150);
+    app.evaluate();
+    EXPECT_EQ(app.status(piston), HXL3_G_UNDER_DEFINED) << factor;
+  }
+}
+
 // --- What doesn't ---
 
 // With other values there are places for the point, also where it starts in line with the others.
