@@ -52,6 +52,15 @@ struct projection {
       longest = std::max(longest, body_of(*body).place().way(system.length_per_radian()));
     return longest;
   }
+  // Whether a body has gone farther than the limit, which shows another solution branch. A small wheel may
+  // turn quickly beside a long rack, so it counts how far the points of each body go, too.
+  bool has_jumped(double limit) const {
+    constexpr double quickly = 5.0;  // times the motion of the hand
+    const double far = std::min(limit, quickly * trail().hand_motion());
+    return longest_way() > limit && std::ranges::any_of(bodies(), [&](HXL3_g_node* body) {
+             return body_of(*body).place().way(mechanism().arm_of(*body)) > far;
+           });
+  }
 
   // Unknowns that keep their values: radii, and the rotations of dragged bodies unless these may turn.
   std::vector<char> held_unknowns(bool may_dragged_turn) const {
@@ -130,20 +139,21 @@ outcome meet_hand(projection& p) {
     p.system.restore(p.start);
   }
   if (!std::isfinite(p.way_to_hand)) return {};
-  if (p.mechanism().do_all_move()) {
-    if (p.way_to_hand > p.trail().longest_motion(p.mechanism().size())) return {};  // a jump
-  } else if (p.way_to_hand > far * hand_motion || (had_to_turn && p.bodies().size() < HXL3_few)) {
+  if (!p.mechanism().do_all_move() &&
+      (p.way_to_hand > far * hand_motion || (had_to_turn && p.bodies().size() < HXL3_few)))
     return HXL3_step_end::too_few_bodies;
-  }
   p.system.restore(found);
-  return arrive(p);
+  if (!p.mechanism().do_all_move() || !p.has_jumped(p.trail().longest_motion(p.mechanism().size())))
+    return arrive(p);
+  p.system.restore(p.start);
+  return {};
 }
 
 // If the path bends so much that Newton's method doesn't converge, it is followed in short steps. These may
 // lead to another solution branch, where the boom of a digger jumped, so the motion is limited.
 outcome continue_to_hand(projection& p) {
   if (HXL3_reach_goals_in_steps(p.system, p.normal, p.held_unknowns()) &&
-      p.longest_way() <= p.trail().longest_swing(p.mechanism().size()))
+      !p.has_jumped(p.trail().longest_swing(p.mechanism().size())))
     return arrive(p);
   p.system.restore(p.start);
   return {};
@@ -179,7 +189,7 @@ outcome turn_all_alike(projection& p) {
            HXL3_descend(p.system, p.normal, HXL3_briefly.holding(held)) == HXL3_termination::solved &&
            HXL3_distance_to_goals(p.system) < HXL3_clearly_less * gap;
   };
-  if ((is_reached || is_closer()) && p.longest_way() <= p.trail().longest_motion(p.mechanism().size()))
+  if ((is_reached || is_closer()) && !p.has_jumped(p.trail().longest_motion(p.mechanism().size())))
     return is_reached ? arrive(p) : outcome();
   p.system.restore(p.start);
   return {};

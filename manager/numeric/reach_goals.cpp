@@ -127,8 +127,8 @@ class newton_method {
   bool take_part_of_step(double part) {
     system_.evaluate();
     find_step(system_.all_equations());
-    if (turns_too_far()) return false;
     for (double& each : step_) each *= part;
+    if (turns_too_far()) return false;
     system_.take_step(step_.data());
     return solve(system_.equations());
   }

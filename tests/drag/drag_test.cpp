@@ -1359,6 +1359,38 @@ TEST(drag, takes_along_what_an_equation_ties_to_it) {
   EXPECT_EQ(app.status(angles[1]), HXL3_D_SOLVED);
 }
 
+// The small wheel turns by up to 115 degrees in a step. The rack is much longer than its way.
+TEST(drag, turns_geared_wheels_quickly_beside_a_long_rack) {
+  application app;
+  const vec x{1, 0, 0}, centres[] = {{}, {50, 0, 0}};
+  const double radii[] = {40, 10};
+  geometry *wheels[2], *marks[2];
+  in_memory::variable* angles[2];
+  for (const int i : {0, 1}) {
+    geometry *axle = app.line(centres[i], up), *face = app.plane(centres[i], up),
+             *arm = app.line(centres[i], x), *bearing = app.fixed(app.line(centres[i], up));
+    marks[i] = app.point(centres[i] + radii[i] * x);
+    wheels[i] = app.set({axle, face, arm, marks[i]});
+    app.coincident(axle, bearing);
+    app.coincident(face, app.fixed(app.plane({}, up)));
+    angles[i] = app.value_of(app.angle(app.fixed(app.line({}, x)), arm, 0)->about(bearing));
+  }
+  app.linear({{radii[0], angles[0]}, {radii[1], angles[1]}});
+  geometry *edge = app.line({0, -40, 0}, x), *side = app.plane({}, up), *end = app.plane(500 * x, x);
+  app.set({edge, side, end});
+  app.coincident(edge, app.fixed(app.line({0, -40, 0}, x)));
+  app.coincident(side, app.fixed(app.plane({}, up)));
+  in_memory::variable* way = app.value_of(app.distance(app.fixed(app.plane({}, x)), end, 500));
+  app.linear({{1, way}, {-radii[0], angles[0]}}, -500);
+  app.evaluate();
+  for (const double angle : {0.0, 0.2, 0.4, 0.9, 1.4, 1.9}) {
+    const double driven = -4 * angle;
+    app.drag_to_ray(wheels[0], 40 * vec{std::cos(angle), std::sin(angle), 0}, up);
+    expect_near(marks[0]->at, 40 * vec{std::cos(angle), std::sin(angle), 0});
+    expect_near(marks[1]->at, centres[1] + 10 * vec{std::cos(driven), std::sin(driven), 0});
+  }
+}
+
 // Two hinged bodies. An equation relates their unsigned angles to the x axis.
 struct tied_hinges {
   application app;
