@@ -92,8 +92,8 @@ void HXL3_dragged_mechanism::find_linked(HXL3_g_node* axis, bool drags_fixed) {
     return (drags_fixed || !d.between_known) && HXL3_is_asked(d) && holds_on_some_side(d);
   };
 
-  std::unordered_set<const HXL3_g_node*> reached;
-  std::unordered_set<const HXL3_d_node*> entered;
+  std::unordered_set<const HXL3_basic_g_node*> reached;
+  std::unordered_set<const HXL3_v_node*> entered;
   const auto enter = [&](HXL3_g_node* body, int level) {
     if (!can_move(body) || reached.contains(body)) return;
     for (HXL3_g_node* each : super_sets_.led_by(body)) {
@@ -101,6 +101,16 @@ void HXL3_dragged_mechanism::find_linked(HXL3_g_node* axis, bool drags_fixed) {
       linked_.bodies.push_back(each);
       levels_.push_back(level);
     }
+  };
+  const auto enter_variable = [&](HXL3_variable_g_node& variable) {
+    HXL3_v_node* main = variable.main_node();
+    const bool is_radius = main && main->as_r_node();
+    if (!is_radius && reached.insert(&variable).second) linked_.variables.push_back(&variable);
+  };
+  const auto enter_equation = [&](HXL3_e_node& equation) {
+    if (!entered.insert(&equation).second) return;
+    equations_.push_back(&equation);
+    for (const HXL3_cf_node* term : equation.links()) enter_variable(term->variable());
   };
   const auto enter_constraint = [&](HXL3_d_node& d, int level) {
     if (!entered.insert(&d).second) return;
@@ -116,22 +126,11 @@ void HXL3_dragged_mechanism::find_linked(HXL3_g_node* axis, bool drags_fixed) {
       if (counts(d)) enter_constraint(d, levels_[i]);
     });
     for (; next_variable < linked_.variables.size(); ++next_variable)
-      for (const HXL3_cf_node& link : linked_.variables[next_variable]->links)
+      for (const HXL3_cf_node& link : linked_.variables[next_variable]->links) {
         if (HXL3_d_node* driven = link.partner.as_d_node()) enter_constraint(*driven, levels_[i]);
+        if (HXL3_e_node* equation = link.partner.as_e_node()) enter_equation(*equation);
+      }
     constraint_counts_.push_back(linked_.constraints.size());
-  }
-}
-
-void HXL3_dragged_mechanism::enter_variable(HXL3_variable_g_node& variable) {
-  HXL3_v_node* main = variable.main_node();
-  const bool is_radius = main && main->as_r_node();
-  if (is_radius || std::ranges::count(linked_.variables, &variable) > 0) return;
-  linked_.variables.push_back(&variable);
-  for (const HXL3_cf_node& link : variable.links) {
-    HXL3_e_node* equation = link.partner.as_e_node();
-    if (!equation || std::ranges::count(equations_, equation) > 0) continue;
-    equations_.push_back(equation);
-    for (const HXL3_cf_node* term : equation->links()) enter_variable(term->variable());
   }
 }
 

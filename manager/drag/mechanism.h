@@ -57,7 +57,6 @@ class HXL3_dragged_mechanism {
 
  private:
   void find_linked(HXL3_g_node* axis, bool drags_fixed);
-  void enter_variable(HXL3_variable_g_node& variable);
   void find_constraints();
 
   std::vector<HXL3_g_node*> dragged_;

@@ -10,6 +10,7 @@
 
 #include "application/application.h"
 #include "application/check.h"
+#include "support/small_stack.h"
 #include "support/solved_by.h"
 
 namespace {
@@ -1389,6 +1390,24 @@ TEST(drag, turns_geared_wheels_quickly_beside_a_long_rack) {
     expect_near(marks[0]->at, 40 * vec{std::cos(angle), std::sin(angle), 0});
     expect_near(marks[1]->at, centres[1] + 10 * vec{std::cos(driven), std::sin(driven), 0});
   }
+}
+
+// Each variable is as large as the one before it.
+TEST(drag, has_no_recursion_as_deep_as_a_row_of_equations) {
+  constexpr int equations = 20'000;
+  run_with_small_stack([] {
+    application app;
+    geometry* point = app.point({5, 0, 0});
+    in_memory::variable* last = app.value_of(app.distance(app.fixed(app.point({})), point, 5));
+    for (int i = 0; i < equations; ++i) {
+      in_memory::variable* next = app.free_variable(5);
+      app.linear({{1, last}, {-1, next}});
+      last = next;
+    }
+    app.evaluate();
+    EXPECT_TRUE(app.drag({point}, motion::translation({1, 0, 0})));
+    EXPECT_NEAR(last->value, 6, 1e-6);
+  });
 }
 
 // Two hinged bodies. An equation relates their unsigned angles to the x axis.
