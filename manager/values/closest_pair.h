@@ -65,6 +65,7 @@ class HXL3_moving_pair {
 
   bool find_separating_shift(const HXL3_closest_pair& closest, double distance, double intersecting,
                              double longest);
+  double signed_core_distance(const HXL3_vec_3d& shift);
   double separation_along(const HXL3_vec_3d& direction, double distance, double longest);
   struct tracked_pair {  // a local minimum of the distance
     HXL3_closest_pair_search::parameter_pair cores;

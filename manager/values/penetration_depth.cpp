@@ -196,6 +196,20 @@ HXL3_vec_3d HXL3_moving_pair::shorten_shift(const HXL3_vec_3d& from, double dist
   return shift;
 }
 
+// Negative where a core is behind the other value. Boundaries that intersect have distance 0, however deep.
+double HXL3_moving_pair::signed_core_distance(const HXL3_vec_3d& shift) {
+  const HXL3_closest_pair_search::result found = cores_.find(shift);
+  const HXL3_closest_pair cores{found.points[0].point,
+                                found.points[1].point,
+                                HXL3_direction_between(cores_, found),
+                                found.distance,
+                                {found.points[0].at, found.points[1].at}};
+  for (const int end : {0, 1})
+    if (is_side_by_normal_[end] && cores_.shape_of(end).radius() == 0.0 && !is_on_side(end, cores, shift))
+      return -found.distance;
+  return found.distance;
+}
+
 // The shortest translation in this direction after which the two have this distance. Infinite when it isn't
 // shorter than `longest`.
 double HXL3_moving_pair::separation_along(const HXL3_vec_3d& direction, double distance, double longest) {
@@ -208,10 +222,16 @@ double HXL3_moving_pair::separation_along(const HXL3_vec_3d& direction, double d
   constexpr double share = 0.05;
   constexpr int halvings = 3;
   const bool has_side = is_side_by_normal_[0] || is_side_by_normal_[1];
-  const double depth = has_side ? 0.0 : cores_.shape_of(0).radius() + cores_.shape_of(1).radius(),
-               core_distance = distance + depth, enough = 0.999 * core_distance;
+  const auto has_core_outside = [this](int end) {  // of the other value
+    return cores_.shape_of(end).radius() == 0.0 || sides_[end] > 0;
+  };
+  const bool are_cores_apart = !has_side || (has_core_outside(0) && has_core_outside(1));
+  const double depth = are_cores_apart ? cores_.shape_of(0).radius() + cores_.shape_of(1).radius() : 0.0,
+               core_distance = distance + depth,
+               enough = has_side ? depth + 0.999 * distance : 0.999 * core_distance;
   const auto distance_at = [&](double shift) {
-    return has_side ? closest_pair(shift * along).distance : cores_.find(shift * along, enough).distance;
+    if (!has_side) return cores_.find(shift * along, enough).distance;
+    return depth > 0.0 ? signed_core_distance(shift * along) : closest_pair(shift * along).distance;
   };
   double before = 0.0;
   for (double shift = 0.0; shift < longest;) {

@@ -177,4 +177,28 @@ TEST(find_separation, of_a_contact_does_not_depend_on_rounding) {
   }
 }
 
+// The ball belongs inside of a cone, or in front of a surface. Each search for closest points evaluates the
+// surface a few times.
+TEST(find_separation, takes_few_searches_to_lead_a_ball_through_a_surface) {
+  application app;
+  const auto value = [&](geometry* g) { return HXL3_new_geo_3d(*app.node(g)->geometry); };
+  int evaluations = 0;
+  const auto flat = [&evaluations](double u, double v) {
+    ++evaluations;
+    return surface_point{{u, v, 0}, {1, 0, 0}, {0, 1, 0}, {}, {}, {}};
+  };
+  geometry *cone = app.cone({}, {0, 0, 1}, 10, pi / 6), *floor = app.surface(flat, {-90, 90}, {-90, 90});
+  for (const double behind : {-1.0, 0.5, 3.0, 6.0}) {  // the centre of the ball
+    const double radius = 4, depth = radius + behind;
+    geometry *outside = app.sphere({10 + behind / std::cos(pi / 6), 0, 0}, radius),
+             *below = app.sphere({0, 0, -behind}, radius);
+    HXL3_moving_pair at_cone(value(cone), value(outside), {-1, 1}),
+        at_floor(value(floor), value(below), {1, 1});
+    EXPECT_NEAR(at_cone.find_separation(0).distance, -depth, 1e-6);
+    evaluations = 0;
+    EXPECT_NEAR(at_floor.find_separation(0).distance, -depth, 1e-6);
+    EXPECT_LT(evaluations, 500) << behind;
+  }
+}
+
 }  // namespace
