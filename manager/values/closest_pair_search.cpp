@@ -83,6 +83,7 @@ void HXL3_closest_pair_search::subdivide(subdivided_shape& whole) {
     whole.cells.clear();
     const std::vector<segment> all_u = split_range(shape, 0, count[0]),
                                all_v = split_range(shape, 1, count[1]);
+    whole.cells.reserve(all_u.size() * all_v.size());
     for (const segment& u : all_u)
       for (const segment& v : all_v)
         whole.cells.push_back(
