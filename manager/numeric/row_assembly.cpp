@@ -71,10 +71,11 @@ class row_assembly {
   }
 
   // An angle about an axis only has a sense across it, so a new constraint rotates ends that were drawn
-  // leaning against the axis. Where a solution left them leaning, the angle between them counts.
+  // leaning against the axis, also when an undo has put them back there. Where a solution left them leaning,
+  // the angle between them counts.
   bool turns_about_axis(const HXL3_d_node& d) const {
     return d.is_planar_angle() || d.turns_beyond_half() ||
-           (is_as_drawn_ && d.is_dimension(HXL3_ANGLE) && d.reported.is_new());
+           (is_as_drawn_ && d.is_dimension(HXL3_ANGLE) && (d.reported.is_new() || !d.was_satisfied));
   }
   // A line with two sides in the common plane of both ends.
   HXL3_g_node* line_in_plane(const HXL3_d_node& d) const {

@@ -33,4 +33,35 @@ TEST(angle_row, takes_a_new_value_by_a_small_rotation) {
   EXPECT_NEAR(std::acos(dot(arm->along, before)), 0.05, 1e-3);
 }
 
+// Two boxes were drawn leaning, and were placed one after the other.
+TEST(angle_row, keeps_parts_upright_that_are_solved_again_after_an_undo) {
+  application app;
+  const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+  struct box {
+    application::geometry *bottom, *top, *side, *front, *axle;
+  };
+  const auto add_box = [&](const motion& by) {
+    const box b{app.plane(by({}), by.turn(z)), app.plane(by({0, 0, 2}), by.turn(z)),
+                app.plane(by({}), by.turn(x)), app.plane(by({}), by.turn(y)),
+                app.line(by({1, 1, 0}), by.turn(z))};
+    app.set({b.bottom, b.top, b.side, b.front, b.axle});
+    return b;
+  };
+  const box lower = add_box(motion::rotation({}, unit({1, 0, 1}), 1));
+  app.distance(app.fixed(app.plane({}, z)), lower.bottom, 3);
+  app.distance(app.fixed(app.plane({}, x)), lower.side, 3);
+  app.distance(app.fixed(app.plane({}, y)), lower.front, 3);
+  app.evaluate();
+  const box upper = add_box(motion::translation({1, 1, 1}) * motion::rotation({}, x, 1));
+  app.coincident(lower.axle, upper.axle);
+  app.coincident(lower.top, upper.bottom);
+  app.re_evaluate();
+  app.value_of(app.angle(lower.side, upper.side, 0.5)->about(lower.axle));
+  app.re_evaluate();
+  app.undo();
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  for (const box& each : {lower, upper}) EXPECT_GT(each.bottom->along.z, 0);
+}
+
 }  // namespace
