@@ -302,11 +302,12 @@ TEST(single_geometry, leaves_a_cone_near_by_that_touches_at_a_given_point) {
     return app.cone(there + 2 * out, std::cos(half_angle) * x + std::sin(half_angle) * side * y, 2,
                     half_angle);
   };
-  for (const int kind : {0, 1, 2})
+  for (const int kind : {0, 1, 2, 3})
     for (const vec& axis : {x, y, z}) {
       application app;
       geometry* other = kind == 0   ? app.line(there, x)
                         : kind == 1 ? app.cylinder(there - 2 * y, z, 2)
+                        : kind == 2 ? app.circle(there - 2 * y, z, 2)
                                     : beside(app, -1);
       geometry* cone = beside(app, 1);
       cone->move(motion::translation({0.01, -0.01, 0.02}) * motion::rotation(there, axis, 0.01));
