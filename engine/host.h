@@ -861,7 +861,8 @@ class HXL3_API eng_ci : public eng_cd {
 };
 
 // A cylinder: its axis. Two cylinders or spheres coincide only if their radii are equal. To place a bolt in a
-// larger hole, make their axes coincide, as two eng_ln.
+// larger hole, make their axes coincide, as two eng_ln. A line that lies on a cylinder also needs a
+// parallelism with it.
 class HXL3_API eng_cy : public eng_cd {
  public:
   eng_cy(void* app, double* point, double* axis, double radius);
