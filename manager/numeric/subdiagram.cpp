@@ -10,11 +10,11 @@
 #include "nodes/quantities/variable_g_node.h"
 #include "values/swp_3d.h"
 
-// Fresh memory from the operating system may take as long as solving the equations. So pieces of up to a
-// megabyte are kept for the next system. All threads share them, since only one thread solves at a time. Some
-// runtimes free thread-local memory too early.
+// Fresh memory from the operating system may take as long as solving the equations. So pieces of up to four
+// megabytes are kept for the next system; the pool takes no larger ones. All threads share them, since only
+// one thread solves at a time. Some runtimes free thread-local memory too early.
 std::pmr::memory_resource* HXL3_subdiagram::kept_memory() {
-  constexpr std::size_t largest_piece = std::size_t(1) << 20;
+  constexpr std::size_t largest_piece = std::size_t(1) << 22;
   static std::pmr::unsynchronized_pool_resource kept(
       {.max_blocks_per_chunk = 1, .largest_required_pool_block = largest_piece});
   return &kept;
