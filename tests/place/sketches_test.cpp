@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <utility>
 #include <vector>
 
@@ -12,8 +13,10 @@
 namespace {
 
 using in_memory::dimension, in_memory::geometry;
+using std::numbers::pi;
 
 const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+vec direction_at(double angle) { return {std::cos(angle), std::sin(angle), 0}; }
 
 struct sketch : application {
   geometry *paper = fixed(plane({}, z)), *origin = fixed(point({})), *base = fixed(line({}, x));
@@ -158,7 +161,7 @@ std::vector<geometry*> equally_spaced(sketch& drawing, int count, geometry* roun
   std::vector<geometry*> points;
   std::vector<in_memory::variable*> steps;
   for (int i = 0; i < count; ++i) {
-    const motion turn = motion::rotation(round->at, z, 2 * M_PI * i / count);
+    const motion turn = motion::rotation(round->at, z, 2 * pi * i / count);
     points.push_back(drawing.draw(drawing.point(turn(round->at + round->radius * unit(line->along)))));
     drawing.coincident(points[i], round);
   }
@@ -173,8 +176,7 @@ std::vector<geometry*> equally_spaced(sketch& drawing, int count, geometry* roun
 
 TEST(sketches, take_the_holes_of_a_flange_along) {
   sketch drawing;
-  const auto along = [](double turn) { return vec{std::cos(turn), std::sin(turn), 0}; };
-  geometry *arm = drawing.draw(drawing.line({}, along(0.4))),
+  geometry *arm = drawing.draw(drawing.line({}, direction_at(0.4))),
            *centre = drawing.draw(drawing.point(50 * arm->along)),
            *rim = drawing.draw(drawing.circle(centre->at, z, 18));
   drawing.coincident(drawing.origin, arm);
@@ -190,26 +192,22 @@ TEST(sketches, take_the_holes_of_a_flange_along) {
   for (const auto& to : changes) {
     turn->value = to.turn, size->value = to.radius;
     drawing.re_evaluate_with(way, to.distance);
+    const vec centre_at = to.distance * direction_at(to.turn);
     for (int i = 0; i < 4; ++i)
-      EXPECT_LT(
-          length(holes[i]->at - to.distance * along(to.turn) - to.radius * along(to.turn + i * M_PI / 2)),
-          1e-6)
+      EXPECT_LT(length(holes[i]->at - centre_at - to.radius * direction_at(to.turn + i * pi / 2)), 1e-6)
           << to.turn << ' ' << to.distance;
   }
 }
 
 // Without a construction plan, the end of the pipe would fold back.
 TEST(sketches, turn_a_pipe_as_it_is_beside_equally_spaced_points) {
-  const auto at = [](double distance, double turn) {
-    return distance * vec{std::cos(turn), std::sin(turn), 0};
-  };
   for (const double change : {0.1, 0.7, 1.5}) {
     sketch drawing;
-    geometry *start = drawing.draw(drawing.point(at(4, 0.3))),
+    geometry *start = drawing.draw(drawing.point(4 * direction_at(0.3))),
              *first = drawing.line_through(drawing.origin, start),
-             *bend = drawing.draw(drawing.circle(start->at + at(1, 0.3 + M_PI / 2), z, 1)),
-             *stop = drawing.draw(drawing.point(bend->at + at(1, 1.3 - M_PI / 2))),
-             *end = drawing.draw(drawing.point(stop->at + at(3, 1.3))),
+             *bend = drawing.draw(drawing.circle(start->at + direction_at(0.3 + pi / 2), z, 1)),
+             *stop = drawing.draw(drawing.point(bend->at + direction_at(1.3 - pi / 2))),
+             *end = drawing.draw(drawing.point(stop->at + 3 * direction_at(1.3))),
              *second = drawing.line_through(stop, end);
     drawing.coincident(start, bend), drawing.tangent(first, bend);
     drawing.coincident(stop, bend), drawing.tangent(second, bend);
@@ -227,7 +225,7 @@ TEST(sketches, turn_a_pipe_as_it_is_beside_equally_spaced_points) {
 TEST(sketches, keep_flat_triangles_on_their_side_when_their_base_turns) {
   for (const double change : {0.05, 0.2, -0.4, 0.8}) {
     sketch truss;
-    geometry* base = truss.draw(truss.line({}, {std::cos(0.5), std::sin(0.5), 0}));
+    geometry* base = truss.draw(truss.line({}, direction_at(0.5)));
     std::vector<geometry*> points{truss.origin};
     for (int i = 1; i < 14; ++i) {
       points.push_back(truss.draw(truss.point(motion::rotation({}, z, 0.5)({4.0 * i, i % 2 * 1.0, 0}))));
