@@ -114,21 +114,22 @@ bool HXL3_step_solver::stays(const HXL3_construction_step& step) const {
 // A point has no rotation that a neighbour could follow.
 HXL3_transform_3d HXL3_step_solver::motion_of_neighbour(const HXL3_g_node& body) const {
   if (!has_moved(body) || body.type == HXL3_g_node_type::point) return {};
-  return body.type == HXL3_g_node_type::line ? motion_with_joint(body) : motion_of(body);
+  return motion_with_joint(body);
 }
 
 // A line slides along itself without effect. Its neighbours follow it as if it was fastened to the first
 // point that places it: an arm rotates about its joint.
-HXL3_transform_3d HXL3_step_solver::motion_with_joint(const HXL3_g_node& line) const {
-  HXL3_transform_3d motion = motion_of(line);
-  const HXL3_construction_step step = plan_.step_placing(line);
+HXL3_transform_3d HXL3_step_solver::motion_with_joint(const HXL3_g_node& body) const {
+  HXL3_transform_3d motion = motion_of(body);
+  if (body.type != HXL3_g_node_type::line) return motion;
+  const HXL3_construction_step step = plan_.step_placing(body);
   for (const HXL3_d_node* d : step.constraints) {
     if (!d->is_dimension(HXL3_COINCIDENT)) continue;
-    HXL3_g_node& joint = *d->other_end(&line);
-    const HXL3_g_node* const body = HXL3_free_body_of(joint);
-    if (joint.type != HXL3_g_node_type::point || (body && step.includes(plan_.step_of(*body)))) continue;
+    HXL3_g_node& joint = *d->other_end(&body);
+    const HXL3_g_node* const owner = HXL3_free_body_of(joint);
+    if (joint.type != HXL3_g_node_type::point || (owner && step.includes(plan_.step_of(*owner)))) continue;
     const HXL3_vec_3d now = joint.geometry->position();
-    const HXL3_dir_3d along = line.geometry->direction();
+    const HXL3_dir_3d along = body.geometry->direction();
     motion.translation += dot(now - motion.apply_to_point(place_before(joint)), along) * along;
     break;
   }
@@ -193,8 +194,8 @@ bool HXL3_step_solver::solve_beside_neighbour(const HXL3_linked_bodies& group) c
   for (const HXL3_d_node* d : group.constraints)
     for (HXL3_g_node* end : d->ends()) {
       HXL3_g_node* const body = HXL3_free_body_of(*end);
-      if (body && plan_.step_of(*body) != own_step && plan_.contains(*body) && has_moved(*body) &&
-          neighbours.size() < HXL3_few && std::ranges::count(neighbours, body) == 0)
+      if (body && plan_.step_of(*body) != own_step && has_moved(*body) && neighbours.size() < HXL3_few &&
+          std::ranges::count(neighbours, body) == 0)
         neighbours.push_back(body);
     }
   const auto count_unsatisfied = [&group] {
@@ -204,8 +205,7 @@ bool HXL3_step_solver::solve_beside_neighbour(const HXL3_linked_bodies& group) c
   std::pair fewest(count_unsatisfied(), 0.0);  // if several are equal, the neighbour that has moved farthest
   HXL3_transform_3d best;
   for (HXL3_g_node* neighbour : neighbours) {
-    const HXL3_transform_3d motion =
-        neighbour->type == HXL3_g_node_type::line ? motion_with_joint(*neighbour) : motion_of(*neighbour);
+    const HXL3_transform_3d motion = motion_with_joint(*neighbour);
     HXL3_move_rigidly(group.bodies, motion);
     const std::pair unsatisfied(count_unsatisfied(), -HXL3_way_by(motion, *neighbour, size));
     if (unsatisfied < fewest) fewest = unsatisfied, best = motion;
@@ -240,6 +240,7 @@ void HXL3_step_solver::predict_start(const HXL3_construction_step& step) const {
     if (!is_in_step(HXL3_free_body_of(*end))) std::swap(end, other);
     const HXL3_g_node* neighbour = HXL3_free_body_of(*other);
     if (is_in_step(neighbour)) continue;
+    // Lines and planes have no point that a determined body could follow.
     const bool counts = step.is_determined() ? other->has_type(HXL3_centred_kinds) : neighbour != nullptr;
     if (!counts) {
       if (neighbour && has_moved(*neighbour)) return;
