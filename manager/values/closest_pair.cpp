@@ -193,10 +193,14 @@ HXL3_closest_pair HXL3_moving_pair::pair_of_boundaries(const HXL3_vec_3d& shift)
     for (const int end : {0, 1})
       if (moved_[end]) boundaries_->move(end, moved_[end]->motion, moved_[end]->radius);
   }
-  const HXL3_closest_pair_search::result found = boundaries_->find(shift);
+  return find_pair(*boundaries_, shift);
+}
+
+HXL3_closest_pair HXL3_moving_pair::find_pair(HXL3_closest_pair_search& search, const HXL3_vec_3d& shift) {
+  const HXL3_closest_pair_search::result found = search.find(shift);
   return {found.points[0].point,
           found.points[1].point,
-          HXL3_direction_between(*boundaries_, found),
+          HXL3_direction_between(search, found),
           found.distance,
           {found.points[0].at, found.points[1].at}};
 }

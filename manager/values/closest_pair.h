@@ -58,6 +58,7 @@ class HXL3_moving_pair {
   HXL3_closest_pair unsigned_pair(const HXL3_vec_3d& shift);
   bool is_on_side(int end, const HXL3_closest_pair& pair, const HXL3_vec_3d& shift) const;
   HXL3_closest_pair pair_of_boundaries(const HXL3_vec_3d& shift);
+  static HXL3_closest_pair find_pair(HXL3_closest_pair_search& search, const HXL3_vec_3d& shift);
   HXL3_closest_pair pair_before_plane(int plane, const HXL3_vec_3d& shift);
   HXL3_closest_pair pair_inside(int container, const HXL3_vec_3d& shift);
 

@@ -198,14 +198,9 @@ HXL3_vec_3d HXL3_moving_pair::shorten_shift(const HXL3_vec_3d& from, double dist
 
 // Negative where a core is behind the other value. Boundaries that intersect have distance 0, however deep.
 double HXL3_moving_pair::signed_core_distance(const HXL3_vec_3d& shift) {
-  const HXL3_closest_pair_search::result found = cores_.find(shift);
-  const HXL3_closest_pair cores{found.points[0].point,
-                                found.points[1].point,
-                                HXL3_direction_between(cores_, found),
-                                found.distance,
-                                {found.points[0].at, found.points[1].at}};
+  const HXL3_closest_pair found = find_pair(cores_, shift);
   for (const int end : {0, 1})
-    if (is_side_by_normal_[end] && cores_.shape_of(end).radius() == 0.0 && !is_on_side(end, cores, shift))
+    if (is_side_by_normal_[end] && cores_.shape_of(end).radius() == 0.0 && !is_on_side(end, found, shift))
       return -found.distance;
   return found.distance;
 }
@@ -227,8 +222,9 @@ double HXL3_moving_pair::separation_along(const HXL3_vec_3d& direction, double d
   };
   const bool are_cores_apart = !has_side || (has_core_outside(0) && has_core_outside(1));
   const double depth = are_cores_apart ? cores_.shape_of(0).radius() + cores_.shape_of(1).radius() : 0.0,
-               core_distance = distance + depth,
-               enough = has_side ? depth + 0.999 * distance : 0.999 * core_distance;
+               core_distance = distance + depth;
+  // Beside a surface, the distance may be less than a thousandth of the radii.
+  const double enough = has_side ? depth + 0.999 * distance : 0.999 * core_distance;
   const auto distance_at = [&](double shift) {
     if (!has_side) return cores_.find(shift * along, enough).distance;
     return depth > 0.0 ? signed_core_distance(shift * along) : closest_pair(shift * along).distance;
