@@ -275,7 +275,7 @@ static bool solve_one_package(eng_s* package) {
   int stop;
   package->solvecourant(stop);
   read_locations(package);
-  if (is_extern) package->setuptodate(1);
+  if (is_extern) package->setuptodate(1);  // so that the next change reaches the packages above
   return stop != 0;
 }
 

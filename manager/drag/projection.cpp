@@ -52,8 +52,9 @@ struct projection {
       longest = std::max(longest, body_of(*body).place().way(system.length_per_radian()));
     return longest;
   }
-  // Whether a body has gone farther than the limit, which shows another solution branch. A small wheel may
-  // turn quickly beside a long rack, so it counts how far the points of each body go, too.
+  // Whether a body has gone farther than the limit, and so to another solution branch. `longest_way` measures
+  // all rotations with the longest arm of the mechanism. Beside a long rack, a small wheel would jump
+  // whenever it turns quickly, so the points of the body itself have to go far as well.
   bool has_jumped(double limit) const {
     constexpr double quickly = 5.0;  // times the motion of the hand
     const double far = std::min(limit, quickly * trail().hand_motion());

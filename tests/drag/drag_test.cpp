@@ -1393,7 +1393,7 @@ TEST(drag, turns_geared_wheels_quickly_beside_a_long_rack) {
 }
 
 // Each variable is as large as the one before it.
-TEST(drag, has_no_recursion_as_deep_as_a_row_of_equations) {
+TEST(drag, has_no_recursion_as_deep_as_a_chain_of_equations) {
   constexpr int equations = 20'000;
   run_with_small_stack([] {
     application app;

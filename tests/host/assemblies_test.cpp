@@ -456,7 +456,7 @@ TEST(assembly, is_never_added_to_itself) {
   EXPECT_TRUE(cad.solve());
 }
 
-TEST(assembly, loses_nothing_when_it_can_not_be_merged_into_its_own_part) {
+TEST(assembly, loses_nothing_when_it_cannot_be_merged_into_its_own_part) {
   host cad;
   object *part = cad.body(), *inner = cad.body(part);
   eng_s* const assembly = cad.assembly()->package();
