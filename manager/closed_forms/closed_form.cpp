@@ -234,7 +234,7 @@ bool HXL3_asks_for_more(const HXL3_d_node& d) {
     return true;
   switch (d.dimension_type()) {
     case HXL3_PARALLEL:
-    case HXL3_CONCENTRIC: return d.dimension_data()->alignment();  // an iteration may turn it over
+    case HXL3_CONCENTRIC: return d.dimension_data()->alignment();  // an iteration may end at either sense
     case HXL3_COINCIDENT: return d.is_radius_coincidence() || d.is_curved_coincidence();
     case HXL3_DISTANCE: {
       const bool are_planes = g1.is_plane() && g2.is_plane();

@@ -28,7 +28,7 @@ class HXL3_contradictions {
 
   // --- New conflicts (conflict_resolution.cpp) ---
 
-  // Around new constraints, by proof alone: unless a descent joins the new parts, and around the only
+  // By proof alone: around the constraints of new parts that no descent could join, or around the only
   // unsatisfied constraint of a new model.
   void prove_around(std::span<HXL3_d_node* const> constraints);
   // In the whole model, by proof alone: once the bodies find no places one after the other.

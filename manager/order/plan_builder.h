@@ -55,5 +55,4 @@ void HXL3_place_underdetermined_bodies_and_images(HXL3_plan_builder& builder);
 
 // Variables that only geometry determines, such as gaps that are to be equal, with the bodies that depend on
 // them. Each connected component is one step. False when one has no solution.
-bool HXL3_place_bodies_with_variables(HXL3_step_solver& solver, HXL3_construction_plan& plan,
-                                      const HXL3_node_lists& lists);
+bool HXL3_place_bodies_with_variables(HXL3_plan_builder& builder, const HXL3_node_lists& lists);

@@ -72,7 +72,7 @@ bool HXL3_place_by_new_plan(HXL3_construction_plan& plan, const HXL3_node_lists&
   HXL3_place_underdetermined_bodies_and_images(builder);
   plan.is_mobility_local = !builder.other_graph && is_mobility_local(plan, 0);
   plan.unsolved = nullptr;
-  plan.is_complete = (!has_variables || HXL3_place_bodies_with_variables(builder.solver, plan, lists)) &&
+  plan.is_complete = (!has_variables || HXL3_place_bodies_with_variables(builder, lists)) &&
                      builder.are_all_placed() && builder.do_redundant_hold();
   if (plan.is_complete) return true;
   for (HXL3_basic_g_node& node : lists.unknown_g_nodes)

@@ -1,14 +1,12 @@
 #include <algorithm>
 
 #include "linked/linked_nodes.h"
-#include "nodes/node_lists.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "order/plan_builder.h"
 #include "place/place_group.h"
 
-bool HXL3_place_bodies_with_variables(HXL3_step_solver& solver, HXL3_construction_plan& plan,
-                                      const HXL3_node_lists& lists) {
-  const double size = HXL3_characteristic_length(lists.bounding_box);
+bool HXL3_place_bodies_with_variables(HXL3_plan_builder& builder, const HXL3_node_lists& lists) {
+  HXL3_construction_plan& plan = builder.plan;
   const auto is_known = [&plan](HXL3_basic_g_node& node) {
     const HXL3_g_node* body = node.as_any_g_node();
     return body ? plan.contains(*body) : node.as_variable_g_node()->is_determined;
@@ -18,8 +16,8 @@ bool HXL3_place_bodies_with_variables(HXL3_step_solver& solver, HXL3_constructio
     if (component.variables.empty()) continue;
     plan.is_mobility_local = false;
     if (std::ranges::any_of(component.bodies, HXL3_has_fixed_member) ||
-        (!solver.solve_beside_neighbour(component) &&
-         HXL3_place_group(component, size) != HXL3_placed::there))
+        (!builder.solver.solve_beside_neighbour(component) &&
+         HXL3_place_group(component, builder.solver.size) != HXL3_placed::there))
       return false;
     for (HXL3_variable_g_node* variable : component.variables)
       variable->solve_state = HXL3_solve_state::placed;
