@@ -88,6 +88,7 @@ class closed_form_starts {
     takes_equations_ = !found;
     if (found != HXL3_placed::there) return false;
     slide_back();
+    HXL3_assume_open_sides(alone_.constraints);  // a plane that has turned over has another side
     if (!alone_.hold() || HXL3_have_turned_over_for_value(alone_.constraints)) return false;
     const std::tuple measure(HXL3_have_turned_over_for_value(alone_.constraints, false), motion());
     if (nearest_ && measure >= least_) return true;

@@ -131,6 +131,27 @@ TEST(joint_search, turns_a_curve_until_it_runs_through_three_points) {
 }
 
 // The drawing tells whether the frame has to turn over, and where the wire is.
+// Then its face is on the other side of the floor than as drawn.
+TEST(joint_search, turns_a_block_over_onto_two_axles) {
+  const struct {
+    vec turned_about, off, pin, at;
+  } blocks[] = {{{-3, -1, 0}, {0, 0, -3}, {-3, -1, -3}, {-3, -2, 3}},
+                {{3, 0, -2}, {0, 2, 3}, {3, 2, 1}, {2, 1, 0}},
+                {{1, 2, 0}, {3, 2, -1}, {0, -2, -1}, {1, -2, 1}}};
+  for (const auto& [turned_about, off, pin, at] : blocks) {
+    application app;
+    const motion away = motion::translation(off) * motion::rotation({}, unit(turned_about), 3.1);
+    geometry *face = app.plane(away({1, 2, 1}), away.turn(z)), *bore = app.line(away({}), away.turn(z)),
+             *second = app.line(away(at), away.turn(unit(pin)));
+    app.set({face, bore, second});
+    app.distance(face, app.fixed(app.plane({}, z)), 1);
+    app.concentric(bore, app.fixed(app.line({}, z)));
+    app.concentric(second, app.fixed(app.line(at, unit(pin))));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+  }
+}
+
 TEST(joint_search, may_flip_a_body_on_a_wire) {
   application app;
   geometry *wire = app.curve(in_memory::along_x, {0, 10}), *face = app.plane({1, 2, 3}, -x);
