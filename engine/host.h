@@ -733,7 +733,7 @@ class HXL3_API eng_s : public eng_n {
   // Makes a sub-assembly flexible: moves the elements of the package `below`, its constraints and the
   // constraints on them to `target`. With this package as the target, the parts of the sub-assembly move
   // individually from then on. The host may delete the empty package. Its fix constraint is deleted; its
-  // former parts may be fixed again.
+  // former parts may be fixed again. Throws a ZYRInputError when `target` is `below` or lies in it.
   void migrate_cst_and_geom(eng_s* target, eng_s* below);
   // Takes over an element, or the elements of a package without its constraints. own 1: this package becomes
   // their owner. delete_it 1: deletes the other package.

@@ -71,8 +71,7 @@ void list(eng_s* package, eng_n* element, int position) {
   if (is_stale) package->setuptodate(0);
 }
 
-// Searches all packages that list the element, not only its owners.
-static bool is_below(eng_n* element, const eng_n* other) {
+bool is_below(eng_n* element, const eng_n* other) {
   std::vector<eng_n*> open{element};
   while (!open.empty() && open.back() != other) {
     const std::vector<eng_s*>& above = open.back()->as_element->packages;

@@ -65,6 +65,8 @@ std::vector<eng_n*> with_all_below(eng_n* element, const Condition& is_entered =
   return found;
 }
 
+// Whether the element is the other one, or lies below it in any package that lists it, not only its owners.
+bool is_below(eng_n* element, const eng_n* other);
 // Throws a ZYRInputError when a callback tries to modify a package that is being evaluated.
 void throw_if_busy(eng_s* package);
 void set_owner(eng_n* element, eng_s* owner);             // null: none

@@ -456,14 +456,20 @@ TEST(assembly, is_never_added_to_itself) {
   EXPECT_TRUE(cad.solve());
 }
 
-TEST(assembly, loses_nothing_when_it_cannot_be_merged_into_its_own_part) {
+TEST(assembly, loses_nothing_when_it_cannot_be_merged) {
   host cad;
   object *part = cad.body(), *inner = cad.body(part);
   eng_s* const assembly = cad.assembly()->package();
   EXPECT_THROW(assembly->migrate_cst_and_geom(part->package(), assembly), ZYRInputError);
   EXPECT_THROW(assembly->migrate_cst_and_geom(inner->package(), part->package()), ZYRInputError);
+  EXPECT_THROW(assembly->migrate_cst_and_geom(part->package(), part->package()), ZYRInputError);
+  cad.distance(cad.point(part, {}), cad.point(part, {3, 0, 1}), 5);
+  cad.when_moved = [&](object*) {  // while the part is solved
+    EXPECT_THROW(assembly->migrate_cst_and_geom(assembly, part->package()), ZYRInputError);
+  };
+  EXPECT_TRUE(cad.solve());
   EXPECT_EQ(assembly->nelem(), 1);
-  EXPECT_EQ(part->package()->nelem(), 1);
+  EXPECT_EQ(part->package()->nelem(), 3);
 }
 
 // A lamp hangs from a point of a sketch that the host solves.
