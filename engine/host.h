@@ -805,7 +805,8 @@ class HXL3_API eng_s : public eng_n {
   package_data* const as_package;
 };
 
-// Solved by the host, which calls setuptodate(0) after each change: then the packages above follow.
+// Solved by the host: see EngineExternSolve. The packages above follow the positions that EngineReadLocation
+// provides. When the host changes elements with setbmat(), it calls setuptodate(0).
 class HXL3_API externpaq : public eng_s {
  public:
   externpaq();

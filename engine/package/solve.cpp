@@ -18,12 +18,19 @@
 
 namespace {
 
-// The host provides the positions of external elements.
+// The host provides the positions of external elements. Packages above are solved again if constraints on
+// these elements are no longer satisfied.
 void read_locations(eng_s* package) {
-  for (eng_n* each : std::vector(elements_of(package))) {
+  for (eng_n* element : std::vector(elements_of(package))) {
     double definition[9] = {};
-    if (each->de_type_extern() != 0 && host::read_location(each->getAPP(), definition))
-      each->setbmat(definition);
+    if (element->de_type_extern() == 0 || !host::read_location(element->getAPP(), definition)) continue;
+    element->setbmat(definition);
+    for (eng_c* each : std::vector(element->as_element->constraints)) {
+      eng_s* const above = each->inpaq();
+      if (above == nullptr || above == package || each->non_de_type_fixe() == 0) continue;
+      if (!each->as_constraint->is_released && !is_satisfied(static_cast<eng_d*>(each)))
+        invalidate_last_solve(above);
+    }
   }
 }
 

@@ -492,14 +492,19 @@ TEST(assembly, follows_an_external_package_whenever_it_changes) {
   EngineReadLocation([](void* app, double* definition) {
     if (app == &height) definition[2] = height;
   });
-  for (const double changed : {30, 50, 80}) {
-    height = changed;
-    sketch.setuptodate(0);
+  const auto expect_lamp_at = [&](double z) {
     int stop;
     delete assembly->solve(stop);
-    EXPECT_NEAR(lamp.value().z, changed, 1e-6);
-  }
+    EXPECT_NEAR(lamp.value().z, z, 1e-6);
+  };
+  for (const double changed : {30, 50, 80}) expect_lamp_at(height = changed);
   EngineReadLocation(nullptr);
+  for (const double changed : {20, 10, 40}) {
+    at.z = changed;
+    corner.setbmat(&at.x);
+    sketch.setuptodate(0);
+    expect_lamp_at(changed);
+  }
 }
 
 TEST(assembly, lets_the_host_solve_external_packages) {
