@@ -772,7 +772,7 @@ class HXL3_API eng_s : public eng_n {
   // solve() solves only the packages below its first element: the host solves the others itself. An element
   // that is added later needs a step too: see set_order().
   virtual int is_sequential();  // number of steps; 0 when all elements are solved simultaneously
-  // 0: each element becomes a step, in the order of the table. A sequential package remains one.
+  // 0: each element becomes a step, in the order of the table. A sequential package stays sequential.
   virtual void set_sequential(int steps);
   virtual int de_type_extra1();
   virtual void intercaler_paqtmp(eng_stmp* wrapper, g_node* node);  // without effect, like the next one
@@ -1103,8 +1103,8 @@ HXL3_API void EngineIgnoredDim(ZYR_CONTINUE_SOLVE (*function)(void* package, int
                                                               int failed, int others));
 
 // The target value and the sides of a dimension. Without these callbacks, a dimension has the value that was
-// set with eng_d::value(), and keeps the sides and alignment of the drawing. Lines have no sides: a part that
-// has to stay on its side is measured to a face, not to an edge. Alignment, orientation and half space are
+// set with eng_d::value(), and keeps the sides and alignment of the drawing. Faces have sides, edges don't: a
+// part may move past an edge to which its distance is measured. Alignment, orientation and half space are
 // requested when a dimension is added to its package; later, eng_d::set_align(), set_orientation() and
 // set_halfspace() change them.
 //
@@ -1212,7 +1212,8 @@ extern HXL3_API char* PQV_MIGRATION_OFF;  // PQV_MIGRATION_OFF: uses the back-en
 extern HXL3_API int USE_CYL_AND_SPH_OF_HXL;
 extern HXL3_API eng_s* SET_A_LOGGER;  // a package whose evaluations are timed and motions traced
 extern HXL3_API const char* QIRA;     // "E:/tmp"
-#ifndef PI                            // many hosts define a macro of this name
+
+#ifndef PI  // many hosts define a macro of this name
 extern HXL3_API double PI;
 #endif
 

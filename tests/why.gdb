@@ -242,7 +242,7 @@ class Conflict(gdb.Breakpoint):
     def stop(self):
         names = list(callers())
         depth = len(names)
-        # Else the proof has a line of its own.
+        # Outside of a placement, the proof has a line of its own.
         proof = f" ({strategy})" * any(name in PLACING for name in names)
         show(f"in conflict{proof}:", depth)
         for each in items(argument("conflict")["constraints"]):

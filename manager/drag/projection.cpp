@@ -53,8 +53,8 @@ struct projection {
     return longest;
   }
   // Whether a body has gone farther than the limit, and so to another solution branch. `longest_way` measures
-  // all rotations with the longest arm of the mechanism. Beside a long rack, a small wheel would jump
-  // whenever it turns quickly, so the points of the body itself have to go far as well.
+  // all rotations with the longest arm of the mechanism. Beside a long rack, each quick rotation of a small
+  // wheel would count as a jump, so the points of the body itself have to go far as well.
   bool has_jumped(double limit) const {
     constexpr double quickly = 5.0;  // times the motion of the hand
     const double far = std::min(limit, quickly * trail().hand_motion());

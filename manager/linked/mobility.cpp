@@ -84,8 +84,8 @@ bool HXL3_mobility::read_equations() {
   // contact would get wrong statuses.
   constexpr double least_norm = 0.03;
   if (!system_.evaluate()) return false;
-  // Equations between variables are scaled to a norm of 1: which variables can move mustn't depend on the
-  // factor by which the application has multiplied them.
+  // Equations between variables are scaled to a norm of 1: the application may multiply an equation by any
+  // factor, and the same variables can move.
   for (const HXL3_subdiagram::equation& each : system_.equations())
     if (const double norm = length(each.derivatives); norm > 0.0 && each.row->constraint().as_e_node())
       for (double& derivative : each.derivatives) derivative /= norm;
