@@ -9,8 +9,10 @@ namespace {
 
 HXL3_dir_3d normal_of_surface(const HXL3_surface_evaluation& at, const HXL3_surface_parameters& where,
                               const HXL3_parameter_range& u_range, const HXL3_parameter_range& v_range) {
-  const HXL3_vec_3d along_u = is_zero(at.u) ? HXL3_pole_tangent(at.v, at.uv, where.v, v_range).now : at.u;
-  const HXL3_vec_3d along_v = is_zero(at.v) ? HXL3_pole_tangent(at.u, at.uv, where.u, u_range).now : at.v;
+  const HXL3_vec_3d along_u =
+      HXL3_vanishes(at.u, u_range) ? HXL3_pole_tangent(at.v, at.uv, where.v, v_range).now : at.u;
+  const HXL3_vec_3d along_v =
+      HXL3_vanishes(at.v, v_range) ? HXL3_pole_tangent(at.u, at.uv, where.u, u_range).now : at.v;
   return common_normal(unit(along_u), unit(along_v));
 }
 

@@ -27,7 +27,7 @@ bool is_normal_to(const HXL3_geometry& g, const HXL3_help_point& place, const HX
 // Parameters slightly below and above t, within the range.
 std::array<double, 2> neighbours(double t, const HXL3_parameter_range& range, const HXL3_vec_3d& along,
                                  double step) {
-  const double by = is_zero(along) ? 0.0 : step / length(along);
+  const double by = HXL3_vanishes(along, range) ? 0.0 : step / length(along);
   if (range.periodic) return {t - by, t + by};
   return {std::max(t - by, range.low), std::min(t + by, range.high)};
 }

@@ -54,6 +54,11 @@ struct HXL3_parameter_range {
   double tolerance() const { return HXL3_singular * std::max({std::abs(low), std::abs(high), length()}); }
 };
 
+// Whether a derivative vanishes, as at a pole: the whole range would be shorter than the resolution.
+inline bool HXL3_vanishes(const HXL3_vec_3d& derivative, const HXL3_parameter_range& range) {
+  return !(length(derivative) * range.length() >= HXL3_linear_resolution());
+}
+
 // Wraps a parameter by whole periods, or clamps it to a bounded range.
 inline double HXL3_clamp_or_wrap_parameter(const HXL3_parameter_range& range, double t) {
   if (!range.periodic) return std::clamp(t, range.low, range.high);

@@ -397,6 +397,34 @@ TEST(single_geometry, turns_a_board_onto_a_cone_no_farther_than_it_must_in_any_u
   }
 }
 
+// The parameter along a cone is a length, so the derivative has length 1 in any unit.
+TEST(single_geometry, leads_a_ball_onto_a_cone_in_any_unit) {
+  for (const double unit : {1.0, 1e4}) {
+    application app(1e-3 * unit, 1e4 * unit);
+    auto *ball = app.sphere({6 * unit, 0, 0}, 2 * unit),
+         *cone = app.fixed(app.cone({}, {0, 0, 1}, unit, std::atan(0.75)));
+    app.radius(ball, 2 * unit);
+    app.tangent(ball, cone);
+    app.evaluate();
+    EXPECT_LT(length(ball->at - unit * vec{4.4, 0, 1.2}), 1e-3 * unit) << unit;
+  }
+}
+
+// Above a saddle, other points of the surface are closer.
+TEST(single_geometry, measures_no_distance_from_a_saddle_in_any_unit) {
+  for (const double unit : {1.0, 1e4}) {
+    application app(1e-3 * unit, 1e4 * unit);
+    const auto saddle = [by = 0.1 / unit](double u, double v) {
+      return in_memory::surface_point{{u, v, by * u * v}, {1, 0, by * v}, {0, 1, by * u}, {}, {0, 0, by}, {}};
+    };
+    const in_memory::interval range{-30 * unit, 30 * unit};
+    auto *surface = app.fixed(app.surface(saddle, range, range)), *point = app.point({0, 0, 20 * unit});
+    app.distance(point, surface, 20 * unit)->to_parameter(surface, 0, 0);
+    app.evaluate();
+    EXPECT_LT(length(point->at - unit * vec{0, 0, 25}), 1e-3 * unit) << unit;
+  }
+}
+
 // A door is closed. Its frame turns, and the door opens again.
 TEST(single_geometry, opens_where_it_was_open_in_any_unit) {
   vec first;
