@@ -285,7 +285,8 @@ bool has_passed_neighbour(const HXL3_linked_bodies& moved) {
     if (!end1.has_type(HXL3_centred_kinds) || !end2.has_type(HXL3_centred_kinds)) return false;
     const HXL3_vec_3d before = place_before(end2) - place_before(end1),
                       now = end2.geometry->position() - end1.geometry->position();
-    return dot(before, now) < least_cosine * length(before) * length(now) - HXL3_linear_resolution();
+    const bool have_direction = !is_zero(before) && !is_zero(now);
+    return have_direction && dot(before, now) < least_cosine * length(before) * length(now);
   });
 }
 

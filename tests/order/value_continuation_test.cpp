@@ -15,10 +15,10 @@ struct truss {
   std::vector<application::geometry*> nodes;
   std::vector<application::dimension*> bars;
 
-  truss(int count, auto random_part) {
+  truss(double unit, int count, auto random_part) : app(1e-4 * unit, 1000 * unit) {
     application::geometry* table = app.fixed(app.plane({}, {0, 0, 1}));
     for (int i = 0; i < count; ++i) {
-      nodes.push_back(app.point({0.5 * i + random_part(0.3), 0.9 * (i % 2) + random_part(0.3), 0}));
+      nodes.push_back(app.point(unit * vec{0.5 * i + random_part(0.3), 0.9 * (i % 2) + random_part(0.3), 0}));
       app.coincident(nodes[i], table);
       for (int k = std::max(0, i - 2); k < i; ++k)
         bars.push_back(app.distance(nodes[i], nodes[k], length(nodes[i]->at - nodes[k]->at)));
@@ -32,12 +32,12 @@ struct truss {
   }
 };
 
-TEST(value_continuation, turns_no_triangle_over) {
+TEST(value_continuation, turns_no_triangle_over_in_any_unit) {
   std::mt19937 random(1);
   const auto random_part = [&random](double of) { return std::uniform_real_distribution(0.0, of)(random); };
   int solved = 0;
   for (int i = 0; i < 400; ++i) {
-    truss drawn(4 + i % 12, random_part);
+    truss drawn(i < 200 ? 1 : 1e-5, 4 + i % 12, random_part);
     drawn.app.evaluate();
     const std::vector<bool> before = drawn.orientations();
     drawn.bars[random() % drawn.bars.size()]->value *= std::exp(random_part(2.4) - 1.2);
