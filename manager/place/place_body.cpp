@@ -87,8 +87,7 @@ void HXL3_flip_back(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints
   if (dot(now, before) >= 0.0) return;  // has turned by less than a right angle
   const HXL3_linked_bodies alone{{&body}, {constraints.begin(), constraints.end()}};
   HXL3_trial flipped(alone);
-  g.apply_current(HXL3_transform_3d::rotation_about(
-      g.position(), unit_or(cross(now, before), any_perpendicular(now)), 0.0, -1.0));
+  g.apply_current(HXL3_transform_3d::rotation_about(g.position(), common_normal(now, before), 0.0, -1.0));
   for (HXL3_d_node* d : constraints) HXL3_read_sides(*d);
   flipped.keep(alone.hold());
 }

@@ -397,6 +397,21 @@ TEST(single_geometry, turns_a_board_onto_a_cone_no_farther_than_it_must_in_any_u
   }
 }
 
+// It is found with the other sense first, and is flipped back about the axis about which it has turned.
+TEST(single_geometry, turns_a_plane_no_farther_than_it_must_in_any_unit) {
+  const vec x{1, 0, 0}, drawn{0, 0, 1};
+  for (const double unit : {1.0, 1e4}) {
+    application app(1e-3 * unit, 1e4 * unit);
+    auto* plane = app.plane(unit * vec{1, -2, -3}, drawn);
+    for (const auto& [point, away] : {std::pair(vec{-3, 5, 3}, 1), {{1, -3, -1}, 2}, {{2, -5, 2}, 2}})
+      app.distance(plane, app.fixed(app.point(unit * point)), unit * away);
+    app.evaluate();
+    const vec axis = cross(drawn, plane->along);
+    EXPECT_GT(length(axis), 0.1) << unit;
+    EXPECT_NEAR(dot(plane->major, axis), dot(x, axis), 1e-6) << unit;  // x was its major axis
+  }
+}
+
 // The parameter along a cone is a length, so the derivative has length 1 in any unit.
 TEST(single_geometry, leads_a_ball_onto_a_cone_in_any_unit) {
   for (const double unit : {1.0, 1e4}) {
