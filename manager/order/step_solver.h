@@ -47,7 +47,7 @@ class HXL3_step_solver {
   void predict_start(const HXL3_construction_step& step) const;
   bool has_moved(const HXL3_g_node& body) const;
   bool stays(const HXL3_construction_step& step) const;  // none of its bodies has moved yet
-  HXL3_vec_3d place_before(HXL3_g_node& end) const;      // the motion of its body
+  HXL3_vec_3d place_before(HXL3_g_node& end) const;      // its position before its body moved
   HXL3_transform_3d motion_of_neighbour(const HXL3_g_node& body) const;
   HXL3_transform_3d motion_with_joint(const HXL3_g_node& body) const;
   struct rigid_motion {

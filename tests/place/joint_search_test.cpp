@@ -130,8 +130,7 @@ TEST(joint_search, turns_a_curve_until_it_runs_through_three_points) {
   }
 }
 
-// The drawing tells whether the frame has to turn over, and where the wire is.
-// Then its face is on the other side of the floor than as drawn.
+// Its face comes to the other side of the floor.
 TEST(joint_search, turns_a_block_over_onto_two_axles) {
   const struct {
     vec turned_about, off, pin, at;
@@ -152,6 +151,7 @@ TEST(joint_search, turns_a_block_over_onto_two_axles) {
   }
 }
 
+// The drawing tells whether the frame has to turn over, and where the wire is.
 TEST(joint_search, may_flip_a_body_on_a_wire) {
   application app;
   geometry *wire = app.curve(in_memory::along_x, {0, 10}), *face = app.plane({1, 2, 3}, -x);
