@@ -211,7 +211,7 @@ class motion_equations {
       return box.is_valid() && HXL3_is_lever({box.largest_extent(), 0.0, 0.0});
     };
     HXL3_bounding_box own;
-    body.geometry->bounding_box(own);  // of a cone with its whole wall, on which it may touch anywhere
+    body.geometry->add_to_size(own);
     // A body with some freedom may be held next to its centre. Then its lever is as long as the body, or for
     // a line as the geometry that it touches. Whether there is any freedom depends on the levers of the
     // constraints alone: a curve may be a thousand times as long. A rigid set has no size of its own.

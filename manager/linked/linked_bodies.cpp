@@ -188,12 +188,16 @@ void HXL3_linked_bodies::slide_back() const {
   HXL3_let_members_follow(bodies);
 }
 
-double HXL3_linked_bodies::size() const {
-  const auto box_of_ends = [this](auto counts) {
+namespace {
+
+// `extend` adds a geometry to the box.
+double size_of_ends(const HXL3_linked_bodies& linked,
+                    void (HXL3_geometry::*extend)(HXL3_bounding_box&) const) {
+  const auto box_of_ends = [&](auto counts) {
     HXL3_bounding_box box;
-    for (const HXL3_d_node* d : constraints)
+    for (const HXL3_d_node* d : linked.constraints)
       for (HXL3_g_node* end : d->ends())
-        if (counts(*end)) end->geometry->bounding_box(box);
+        if (counts(*end)) (*end->geometry.*extend)(box);
     return box;
   };
   // The point of a known plane may lie anywhere in it.
@@ -202,6 +206,13 @@ double HXL3_linked_bodies::size() const {
   return HXL3_characteristic_length(near.largest_extent() > HXL3_linear_resolution()
                                         ? near
                                         : box_of_ends([](const HXL3_g_node&) { return true; }));
+}
+
+}  // namespace
+
+double HXL3_linked_bodies::size() const { return size_of_ends(*this, &HXL3_geometry::bounding_box); }
+double HXL3_linked_bodies::size_without_walls() const {
+  return size_of_ends(*this, &HXL3_geometry::add_to_size);
 }
 
 double HXL3_linked_bodies::way_between() const {

@@ -72,6 +72,7 @@ struct HXL3_linked_bodies {
   std::optional<std::vector<HXL3_r_node*>> radii = {};
 
   double size() const;                        // of all geometry that the constraints join
+  double size_without_walls() const;          // the same, but of cones only their base circles
   double longest_asked() const;               // of all target lengths
   double way_between() const;                 // the mean distance of two bodies that a constraint joins
   double greatest_motion(double size) const;  // of a body, since the evaluation step began

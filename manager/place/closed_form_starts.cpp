@@ -21,7 +21,7 @@ class closed_form_starts {
   closed_form_starts(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints)
       : body_(body),
         alone_{{&body}, {constraints.begin(), constraints.end()}},
-        size_(alone_.size()),
+        size_(alone_.size_without_walls()),
         start_(alone_) {}
 
   bool solve() {

@@ -320,6 +320,21 @@ TEST(single_geometry, leaves_a_cone_near_by_that_touches_at_a_given_point) {
     }
 }
 
+// If its endless wall counted as its size, a small rotation would seem to be a longer way than a slide.
+TEST(single_geometry, turns_a_blunt_cone_to_two_balls_no_farther_than_it_must) {
+  for (const double half_angle : {0.8, 1.0, 1.2}) {
+    application app;
+    auto* cone = app.cone({1.2, -5.2, -4.2}, unit({0.8, 0.2, -0.6}), 3.6, half_angle);
+    const vec at = cone->at;
+    app.tangent(cone, app.fixed(app.sphere({2.4, -4.8, -2.6}, 0.5)));
+    app.tangent(cone, app.fixed(app.sphere({0.7, -9.6, -11.6}, 1)));
+    app.coincident(cone, app.fixed(app.point({4.1, -10.5, -9.7})));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << half_angle;
+    EXPECT_LT(length(cone->at - at), 2.5) << half_angle;
+  }
+}
+
 // These are nearly parallel, and only far along them they are as far apart as it is high.
 TEST(single_geometry, turns_a_ring_between_two_walls_and_leaves_it_near_by) {
   application app;
