@@ -170,7 +170,11 @@ class plan_execution {
       return true;
     }
     prepare(next);
-    if (solver_.solve(next, follows_change()) == HXL3_placed::there) {
+    // After an undo, it isn't known what has changed. But bodies that an earlier evaluation has placed stay
+    // on their sides all the same.
+    const bool had_places =
+        follows_change() || std::ranges::all_of(next.constraints, &HXL3_d_node::was_satisfied);
+    if (solver_.solve(next, had_places) == HXL3_placed::there) {
       enqueue_dependents(next.bodies, next.number);
       return true;
     }

@@ -238,6 +238,9 @@ TEST(sketches, keep_flat_triangles_on_their_side_when_their_base_turns) {
     const vec expected = motion::rotation({}, z, change)(points.back()->at);
     truss.re_evaluate_with(turn, 0.5 + change);
     EXPECT_LT(length(points.back()->at - expected), 1e-6) << change;
+    truss.undo(HXL3_UNDO_TO_PREVIOUS);
+    truss.re_evaluate();
+    EXPECT_LT(length(points.back()->at - expected), 1e-6) << change << " again";
   }
 }
 
