@@ -400,7 +400,7 @@ TEST(single_geometry, stays_in_its_place_in_any_unit) {
 }
 
 TEST(single_geometry, turns_a_board_onto_a_cone_no_farther_than_it_must_in_any_unit) {
-  for (const double scale : {1.0, 1e3}) {
+  for (const double scale : {1.0, 1e3, 1e4}) {
     application app(1e-3 * scale, 1e4 * scale);
     const vec drawn = unit(vec{0.87, 0.1, -0.48});
     auto* cone = app.fixed(app.cone({}, {0, 0, 1}, 100 * scale, 0.4));
