@@ -34,6 +34,12 @@ double deviation_of(HXL3_v_node& v) {
   return std::round(std::abs(std::abs(asked) - std::abs(drawn)) / HXL3_linear_resolution());
 }
 
+// Whether a body has to turn over for it, or to move through a plane.
+bool asks_for_other_side(HXL3_v_node& v) {
+  const HXL3_d_node* d = v.as_d_node();
+  return d && d->dimension_data() && !d->is_on_its_sides();
+}
+
 }  // namespace
 
 int HXL3_priority_of(HXL3_v_node& v) {
@@ -62,6 +68,7 @@ HXL3_v_node* HXL3_choose_culprit(const std::vector<HXL3_v_node*>& conflict,
                       std::ranges::count_if(known, takes_part),  // it ends the most other conflicts
                       v == unsatisfied,                          // it is unsatisfied where most are satisfied
                       deviation_of(*v),                          // it was drawn farthest off
+                      asks_for_other_side(*v),                   // it was drawn on the other side
                       HXL3_order_key(v));                        // it joins the youngest geometry
   };
   return *std::ranges::max_element(conflict, {}, rank);

@@ -38,32 +38,35 @@ TEST(conflicts, are_not_found_in_a_sketch_that_finds_its_solution_late) {
   }
 }
 
-// A lid shall lie on its table both ways up. It lies there one way, and follows the table.
-TEST(conflicts, of_opposite_senses_set_only_one_aside) {
+// A lid shall lie on its table both ways up. It lies there as it was drawn, and follows the table.
+TEST(conflicts, of_opposite_senses_turn_nothing_over) {
   application app;
   const vec up{0, 0, 1};
   auto *floor = app.fixed(app.plane({}, up)), *table = app.plane({0, 0, 1}, up);
   auto* height = app.distance(table, floor, 1);
   auto* lid = app.plane({0, 0, 3}, -1.0 * up);
   app.set({lid, app.point({1, 1, 4})});
-  auto* right = app.coincident(lid, table)->aligned(HXL3_ALIGNMENT_ANTI_ALIGN);
-  auto* wrong = app.coincident(lid, table)->aligned();
+  app.coincident(lid, table)->aligned();
+  auto* as_drawn = app.coincident(lid, table)->aligned(HXL3_ALIGNMENT_ANTI_ALIGN);
   for (const double value : {1.0, 5.0}) {
     height->value = value;
     app.evaluate();
     EXPECT_TRUE(app.satisfied(height));
-    EXPECT_NE(bool(app.satisfied(right)), bool(app.satisfied(wrong))) << value;
+    EXPECT_TRUE(app.satisfied(as_drawn)) << value;
   }
 }
 
-// The same distance, on both sides of a plane.
-TEST(conflicts, of_opposite_sides_set_only_one_aside) {
-  application app;
-  auto *plane = app.fixed(app.plane({}, {0, 0, 1})), *point = app.point({0, 0, 0.5});
-  auto* above = app.distance(point, plane, 2)->on_side(plane, HXL3_HALF_SPACE_POSITIVE);
-  auto* below = app.distance(point, plane, 2)->on_side(plane, HXL3_HALF_SPACE_NEGATIVE);
-  app.evaluate();
-  EXPECT_NE(bool(app.satisfied(above)), bool(app.satisfied(below)));
+// The same distance, on both sides of a floor.
+TEST(conflicts, of_opposite_sides_move_nothing_through_a_plane) {
+  for (const bool is_point : {true, false}) {
+    application app;
+    auto* floor = app.fixed(app.plane({}, {0, 0, 1}));
+    auto* drawn = is_point ? app.point({0, 0, 0.5}) : app.plane({0, 0, 0.5}, {0, 0, 1});
+    app.distance(drawn, floor, 2)->on_side(floor, HXL3_HALF_SPACE_NEGATIVE);
+    auto* as_drawn = app.distance(drawn, floor, 2)->on_side(floor, HXL3_HALF_SPACE_POSITIVE);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied(as_drawn)) << is_point;
+  }
 }
 
 // A pin is asked to be in two places, so one of these lengths can't hold. The last one has a place beside all

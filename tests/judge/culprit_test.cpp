@@ -19,6 +19,7 @@ struct candidate {
   int priority = 0;
   bool in_other_conflict = false;
   bool fails_last = false;  // unsatisfied where most constraints are satisfied
+  bool is_upside_down = false;
 };
 
 struct rule_case {
@@ -34,17 +35,20 @@ const rule_case cases[] = {
     {"requested by the application",
      {.priority = -1},
      {.distance = 1, .is_internal = true, .in_other_conflict = true, .fails_last = true}},
-    {"priority", {.priority = 1}, {.distance = 1, .in_other_conflict = true, .fails_last = true}},
+    {"priority",
+     {.priority = 1},
+     {.distance = 1, .in_other_conflict = true, .fails_last = true, .is_upside_down = true}},
     {"unsatisfied as drawn",
      {.type = HXL3_PERPENDICULAR},
      {.distance = rounding, .in_other_conflict = true, .fails_last = true}},
     {"in other conflicts",
      {.type = HXL3_PERPENDICULAR, .in_other_conflict = true},
-     {.distance = 1, .fails_last = true}},
+     {.distance = 1, .fails_last = true, .is_upside_down = true}},
     {"unsatisfied where most constraints are satisfied",
      {.type = HXL3_PERPENDICULAR, .fails_last = true},
-     {.distance = 1}},
-    {"deviation", {.distance = 1}, {.type = HXL3_PERPENDICULAR}},
+     {.distance = 1, .is_upside_down = true}},
+    {"deviation", {.distance = 1}, {.is_upside_down = true}},
+    {"senses and sides", {.is_upside_down = true}, {.type = HXL3_PERPENDICULAR}},
 };
 
 TEST(culprit, is_chosen_by_the_first_rule_that_distinguishes_the_constraints) {
@@ -64,6 +68,7 @@ TEST(culprit, is_chosen_by_the_first_rule_that_distinguishes_the_constraints) {
                                               ? app.distance(floor, drawn, asked.distance)
                                               : app.perpendicular(floor, drawn);
         d->priority = asked.priority;
+        if (asked.is_upside_down) d->aligned(HXL3_ALIGNMENT_ANTI_ALIGN);
         added = app.node(d);
       }
       if (asked.in_other_conflict) known.constraints.push_back(added);

@@ -122,6 +122,7 @@ class HXL3_d_node : public HXL3_v_node {
   // The same for a dimension that only depends on the positions of its ends.
   void mark_satisfied_by_ends();
   bool is_satisfied() const override;
+  bool is_on_its_sides() const;  // its ends have the senses and sides that it requires
 
   // --- Classification by the kinds of its ends (dimension_predicates.cpp) ---
 

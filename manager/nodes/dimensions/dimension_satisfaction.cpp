@@ -178,7 +178,11 @@ bool HXL3_d_node::is_value_satisfied() const {
   }
   if (!(is_angle_like() ? is_angle_satisfied() : is_distance_satisfied(g1, g2))) return false;
   const bool has_free_value = variable_link && !variable_node()->is_determined;
-  return has_free_value || (sense_ok() && sides_ok() && flat_side_ok() && directions_in_sense());
+  return has_free_value || is_on_its_sides();
+}
+
+bool HXL3_d_node::is_on_its_sides() const {
+  return sense_ok() && sides_ok() && flat_side_ok() && directions_in_sense();
 }
 
 bool HXL3_d_node::is_satisfied() const {
