@@ -63,7 +63,13 @@ HXL3_placed HXL3_step_solver::solve(const HXL3_construction_step& step, bool had
     before.put_back();
   }
   if (!step.is_determined() || had_places) predict_start(step);
-  const HXL3_placed found = solve_from_here(step);
+  HXL3_placed found = solve_from_here(step);
+  // To first order, a point can leave the plane of its three neighbours. So it counts as loose where the
+  // prediction is exact, but not from its place before the change.
+  if (found == HXL3_placed::loose && step.is_determined() && had_places) {
+    before.put_back();
+    found = solve_from_here(step);
+  }
   if (found != HXL3_placed::there || keeps_places) before.put_back();
   return found;
 }

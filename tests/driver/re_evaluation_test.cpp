@@ -1056,6 +1056,26 @@ TEST(re_evaluation, needs_no_new_plan_for_a_value_which_is_changed_back) {
   EXPECT_NEAR(row.back()->at.x, 1199, 1e-6);
 }
 
+// The last point lies in the plane of its neighbours.
+TEST(re_evaluation, needs_no_new_plan_for_a_flat_part_of_a_net) {
+  application app;
+  std::vector<geometry*> points;
+  std::vector<dimension*> bars;
+  for (const vec& at : {vec{}, 10 * x, 10 * y}) points.push_back(app.fixed(app.point(at)));
+  for (const vec& at : {vec{3, 4, 5}, vec{8, 1, 7}, vec{2, 9, 9}, vec{4.3, 4.1, 6.4}}) {
+    geometry* point = app.point(at);
+    for (std::size_t i = points.size() - 3; i < points.size(); ++i)
+      bars.push_back(app.distance(point, points[i], length(at - points[i]->at)));
+    points.push_back(point);
+  }
+  points.back()->move(motion::translation(0.1 * z));
+  app.evaluate();
+  bars.front()->value += 0.3;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_TRUE(was_solved_by(app, "construction plan"));
+}
+
 // Whatever comes and goes, all statuses are those of a new model, and no other geometry moves.
 TEST(re_evaluation, finds_the_same_in_a_changed_graph_as_in_a_new_one) {
   application app;
