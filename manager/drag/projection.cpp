@@ -153,7 +153,8 @@ outcome meet_hand(projection& p) {
 // If the path bends so much that Newton's method doesn't converge, it is followed in short steps. These may
 // lead to another solution branch, where the boom of a digger jumped, so the motion is limited.
 outcome continue_to_hand(projection& p) {
-  if (HXL3_reach_goals_in_steps(p.system, p.normal, p.held_unknowns()) &&
+  const bool are_geared = !p.mechanism().moving().variables.empty();
+  if (HXL3_reach_goals_in_steps(p.system, p.normal, p.held_unknowns(), are_geared) &&
       !p.has_jumped(p.trail().longest_swing(p.mechanism().size())))
     return arrive(p);
   p.system.restore(p.start);

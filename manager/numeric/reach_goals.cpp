@@ -29,13 +29,13 @@ class newton_method {
 
   bool reach_goals() { return solve(system_.all_equations()); }
 
-  bool reach_goals_in_steps() {
+  bool reach_goals_in_steps(bool are_geared) {
     if (!can_approach_goals()) return false;
     HXL3_subdiagram_state start;
     system_.save(start);
     for (const int steps : {2, 4, 8}) {
       int left = steps;
-      while (left > 1 && take_part_of_step(1.0 / left)) --left;
+      while (left > 1 && take_part_of_step(1.0 / left, are_geared)) --left;
       if (left == 1 && reach_goals()) return true;
       system_.restore(start);
     }
@@ -124,9 +124,10 @@ class newton_method {
   }
 
   // Along the tangent of the way to the goals, and back to where the equations hold.
-  bool take_part_of_step(double part) {
+  bool take_part_of_step(double part, bool are_geared) {
     system_.evaluate();
     find_step(system_.all_equations());
+    if (!are_geared && turns_too_far()) return false;
     for (double& each : step_) each *= part;
     if (turns_too_far()) return false;
     system_.take_step(step_.data());
@@ -217,8 +218,8 @@ bool HXL3_reach_goals(HXL3_subdiagram& system, HXL3_normal_equations& normal, st
 }
 
 bool HXL3_reach_goals_in_steps(HXL3_subdiagram& system, HXL3_normal_equations& normal,
-                               std::span<const char> held) {
-  return newton_method(system, normal, held).reach_goals_in_steps();
+                               std::span<const char> held, bool are_geared) {
+  return newton_method(system, normal, held).reach_goals_in_steps(are_geared);
 }
 
 HXL3_goal_step HXL3_step_towards_goals(HXL3_subdiagram& system, HXL3_normal_equations& normal,

@@ -14,9 +14,10 @@ double HXL3_distance_to_goals(HXL3_subdiagram& system);
 bool HXL3_reach_goals(HXL3_subdiagram& system, HXL3_normal_equations& normal,
                       std::span<const char> held = {});
 // The same by continuation, in 2 to 8 steps, where the path to the goals is curved. It only begins where a
-// linear system would come closer to the goals.
+// linear system would come closer to the goals, by rotations of at most a radian. Geared bodies may rotate
+// farther, because their equations are linear.
 bool HXL3_reach_goals_in_steps(HXL3_subdiagram& system, HXL3_normal_equations& normal,
-                               std::span<const char> held = {});
+                               std::span<const char> held = {}, bool are_geared = false);
 
 enum class HXL3_goal_step {
   closer,
