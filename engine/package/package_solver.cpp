@@ -119,8 +119,10 @@ package_solver::node_entry& package_solver::add_user(eng_n* element) {
 void package_solver::update_body(eng_n* element, node_entry& entry) {
   eng_n* const body = body_of(&package_, element);
   if (body == entry.body) return;
+  if (entry.body != nullptr) remove_last(entries_.at(entry.body).members, element);
   entry.body = body;
   solver_->move_to_set(entry.node, body == nullptr ? nullptr : require_node(body));
+  if (body != nullptr) entries_.at(body).members.push_back(element);
 }
 
 void package_solver::update_bodies() {
@@ -138,8 +140,9 @@ void package_solver::remove_user(eng_n* element) {
 
 void package_solver::erase(eng_n* element) {
   const auto found = entries_.find(element);
-  const node_entry entry = found->second;
+  const node_entry entry = std::move(found->second);
   entries_.erase(found);
+  if (entry.body != nullptr) remove_last(entries_.at(entry.body).members, element);
   dragged_.erase(element);
   motions_.erase(element);
   remove_last(element->as_element->solvers, this);
@@ -149,9 +152,10 @@ void package_solver::erase(eng_n* element) {
 }
 
 void package_solver::remove(eng_n* element) {
-  if (!entries_.contains(element)) return;
-  for (auto& [member, entry] : entries_) {
-    if (entry.body != element) continue;
+  const auto found = entries_.find(element);
+  if (found == entries_.end()) return;
+  for (eng_n* member : std::exchange(found->second.members, {})) {
+    node_entry& entry = entries_.at(member);
     solver_->move_to_set(entry.node, nullptr);
     entry.body = nullptr;
   }

@@ -73,8 +73,9 @@ class package_solver {
  private:
   struct node_entry {
     g_node* node = nullptr;
-    eng_n* body = nullptr;  // in whose rigid set the node is
-    int n_users = 0;        // constraints that end on it, and other users
+    eng_n* body = nullptr;        // in whose rigid set the node is
+    std::vector<eng_n*> members;  // whose nodes are in its own rigid set
+    int n_users = 0;              // constraints that end on it, and other users
     bool is_fixed = false;
     bool is_required = false;  // also without a constraint
   };
