@@ -1087,8 +1087,9 @@ class HXL3_API eng_d : public eng_c {  // a constraint between two elements
 
 // Each function registers the callback of its name; null removes it. All are optional.
 
-// Moves a host object by a matrix, from its present position. If it throws, the next solve calls it again
-// with the same motion.
+// Moves a host object by a matrix, from its present position. If it throws, the object hasn't moved, and the
+// next solve calls it again with the same motion. But a part whose elements are moved one by one remains
+// deformed if some of them have moved before: setMODE_SOLVE(1) avoids that.
 HXL3_API void EngineTransform(void (*function)(double (*matrix)[4], void* object));
 
 // Receives the constraints that a solve has left unsatisfied. The arrays are lent. Constraints without a host
