@@ -15,6 +15,7 @@
 #include "nodes/set_g_node.h"
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/row_place.h"
+#include "numeric/singular_tangent.h"
 #include "values/infinite_cone.h"
 
 namespace {
@@ -186,7 +187,7 @@ class reader {
   }
 
   bool read_contact(HXL3_d_node& d, const ends& both) {
-    if (!HXL3_tracked_contact::can_track(d)) return false;
+    if (!HXL3_tracked_contact::can_track(d) || has_given_contact(d)) return false;
     if (HXL3_tracked_contact::has_to_lie_along(d) && !d.implies_parallel()) {
       const bool is_only_one = into_.may_have_freedom && into_.constraints.size() == 1;
       if (is_only_one && length(cross(both.own, both.told)) > HXL3_small_fraction)
@@ -195,6 +196,16 @@ class reader {
     }
     into_.contacts.push_back(&d);
     return true;
+  }
+
+  // A point that is given on two tangent cones determines the same direction as their gap. There, only the
+  // equations of all constraints are regular.
+  bool has_given_contact(const HXL3_d_node& tangency) const {
+    if (!tangency.is_dimension(HXL3_TANGENT)) return false;
+    const std::vector<HXL3_v_node*> all(into_.constraints.begin(), into_.constraints.end());
+    const auto moves = [this](HXL3_g_node& g) { return g.set_or_self() == &into_.body; };
+    return HXL3_singular_tangents(all).find_contact_of_cones(
+        tangency, [&](HXL3_g_node& a, HXL3_g_node& b) { return moves(a) == moves(b); });
   }
 
   // Equal circles and spheres share their centre, equal cylinders their axis.

@@ -129,6 +129,10 @@ class HXL3_dimension_data : public HXL3_drawn_sides, public HXL3_pooled {
   void fix_help_point_for(const HXL3_geometry& end);
   void unfix_help_point_for(const HXL3_geometry& end);
 
+  // Of tangent surfaces whose contact is given: the help points start there, and no other one is searched
+  // for.
+  void start_at_contact(const HXL3_vec_3d& point, const HXL3_geometry& g1, const HXL3_geometry& g2);
+
   // --- Help points during an evaluation ---
 
   template <typename Step>

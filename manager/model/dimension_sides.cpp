@@ -217,6 +217,18 @@ void HXL3_dimension_data::start_at_curve_contact(const HXL3_geometry& g1, const 
   if (HXL3_dd_help_point* end = help_point_for(g2); end && end->has_parameter()) end->start_at(place2);
 }
 
+void HXL3_dimension_data::start_at_contact(const HXL3_vec_3d& point, const HXL3_geometry& g1,
+                                           const HXL3_geometry& g2) {
+  contact = std::nullopt;
+  for (const HXL3_geometry* end : {&g1, &g2}) {
+    HXL3_help_point there(*end);
+    there.set_point(point);
+    set_help_parameters_for(*end, there);
+  }
+  alignment_value = surface_alignment(*this, g1, g2);
+  store_position_code(g1, g2, true);
+}
+
 void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   if (n_help_points() > 0) {
     for_each_help_point([](HXL3_dd_help_point& p) {

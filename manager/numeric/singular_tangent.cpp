@@ -33,7 +33,6 @@ bool can_touch_in_point(kind first, kind second) {
     case kind::cylinder: return second == kind::cylinder || second == kind::sphere || second == kind::cone;
     case kind::sphere:
       return second == kind::sphere || second == kind::cone || second == kind::parametric_surface;
-    case kind::cone: return second == kind::cone;
     default: return false;
   }
 }
@@ -41,6 +40,11 @@ bool can_touch_in_point(kind first, kind second) {
 bool is_known(HXL3_subdiagram& system, HXL3_g_node& g) {
   const HXL3_subdiagram_geometry_entry& entry = system.entry(g);
   return entry.carrier->body.freedom_count() == 0 && entry.number.column < 0;
+}
+
+bool is_at(const HXL3_g_node& place, const HXL3_g_node& other) {
+  return HXL3_is_zero_length(
+      HXL3_find_closest_pair(place.geometry->position(), HXL3_new_geo_3d(*other.geometry)).distance);
 }
 
 }  // namespace
@@ -123,9 +127,7 @@ std::optional<HXL3_singular_tangents::contact> HXL3_singular_tangents::find(HXL3
   const std::vector<contact> on_first = on(first, is_point), on_second = on(second, is_point);
   if (!is_point || kind_of(second) == kind::parametric_surface) return {};
   const auto lies_on = [&system](HXL3_g_node& place, HXL3_g_node& other) {
-    return is_known(system, other) && is_known(system, place) &&
-           HXL3_is_zero_length(
-               HXL3_find_closest_pair(place.geometry->position(), HXL3_new_geo_3d(*other.geometry)).distance);
+    return is_known(system, other) && is_known(system, place) && is_at(place, other);
   };
   for (const contact& one : on_first)
     if (lies_on(*one.node, second)) return one;
@@ -148,11 +150,50 @@ bool HXL3_singular_tangents::is_beside(const HXL3_d_node& tangency) {
   return !HXL3_is_zero_length(length(cross(way, common->node->geometry->position() - centre)));
 }
 
+HXL3_g_node* HXL3_singular_tangents::find_contact_of_cones(const HXL3_d_node& tangency,
+                                                           const one_body_test& are_one_body) {
+  const auto [cone1, cone2] = tangency.ends();
+  if (kind_of(*cone1) != kind::cone || kind_of(*cone2) != kind::cone) return nullptr;
+  read();
+  if (const std::optional<contact> common = find_common(*cone1, *cone2, true)) return common->node;
+  const auto belongs_to = [&](HXL3_g_node* end, HXL3_g_node* cone) {
+    return end == cone || (end->type == kind::point && are_one_body(*end, *cone) && is_at(*end, *cone));
+  };
+  for (HXL3_v_node* constraint : constraints_) {
+    const HXL3_d_node* d = constraint->as_d_node();
+    if (!d || !d->is_coincident()) continue;
+    const auto [end1, end2] = d->ends();
+    HXL3_g_node* const place = end1->type == kind::point ? end1 : end2;
+    if (place->type == kind::point && ((belongs_to(end1, cone1) && belongs_to(end2, cone2)) ||
+                                       (belongs_to(end1, cone2) && belongs_to(end2, cone1))))
+      return place;
+  }
+  return nullptr;
+}
+
+void HXL3_singular_tangents::hold_contact_of_cones(HXL3_subdiagram& system, HXL3_d_node& tangency) {
+  const auto [first, second] = tangency.ends();
+  HXL3_dimension_data& data = *tangency.dimension_data();
+  if (data.has_parameter_nodes || data.help_point_fixed_for(*first->geometry) ||
+      data.help_point_fixed_for(*second->geometry))
+    return;
+  HXL3_g_node* const there = find_contact_of_cones(tangency, [&system](HXL3_g_node& a, HXL3_g_node& b) {
+    return system.entry(a).carrier == system.entry(b).carrier || (is_known(system, a) && is_known(system, b));
+  });
+  if (!there) return;
+  data.start_at_contact(there->geometry->position(), *first->geometry, *second->geometry);
+  system.add_row<HXL3_singular_surface_tangent_row>(tangency, *there, *second, tangency);
+}
+
 bool HXL3_singular_tangents::add_tangency(HXL3_subdiagram& system, HXL3_d_node& tangency, bool is_besides) {
   read();
   HXL3_g_node *first = tangency.g_node_1(), *second = tangency.g_node_2();
   if (first->type > second->type) std::swap(first, second);
   if (first->type == kind::circle && second->type == kind::circle && !tangency.common_plane()) return false;
+  if (kind_of(*first) == kind::cone && kind_of(*second) == kind::cone) {
+    hold_contact_of_cones(system, tangency);
+    return false;
+  }
   // Where no gap is stated, the ordinary equations have the directions already.
   if (kind_of(*second) == kind::cone && !HXL3_gap_row::states(tangency)) return false;
 

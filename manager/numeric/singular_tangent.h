@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <map>
 #include <optional>
 #include <span>
@@ -27,6 +28,11 @@ class HXL3_singular_tangents {
   // Whether a point on two round geometries lies beside their contact: distances determine it only to half of
   // their digits.
   bool is_beside(const HXL3_d_node& tangency);
+  // The point where two tangent cones have to touch each other, since constraints put it on both. It may be a
+  // point of one body that coincides with a point of the other. Null if there is none, or for other surfaces.
+  // The test tells whether two nodes can't move relative to each other.
+  using one_body_test = std::function<bool(HXL3_g_node&, HXL3_g_node&)>;
+  HXL3_g_node* find_contact_of_cones(const HXL3_d_node& tangency, const one_body_test& are_one_body);
 
  private:
   struct contact {
@@ -47,6 +53,9 @@ class HXL3_singular_tangents {
   // Or else a known point on one, which is known to lie on the other.
   std::optional<contact> find(HXL3_subdiagram& system, HXL3_g_node& first, HXL3_g_node& second,
                               bool is_point);
+  // Two cones may touch all along a line. The ordinary equations leave their help points free there, unless
+  // a given point on both cones holds them.
+  void hold_contact_of_cones(HXL3_subdiagram& system, HXL3_d_node& tangency);
 
   std::span<HXL3_v_node* const> constraints_;
   bool is_read_ = false;

@@ -387,19 +387,15 @@ const row_case cases[] = {
                                                          g.dimension(HXL3_COINCIDENT, contact, surface));
        wander(system, random);
      }},
-    {"cones that touch in a point of both",
+    {"a cone that touches a cylinder in a point of both",
      [](row_graph& g, HXL3_subdiagram& system) {
-       const auto make = [&g](const vec& at, const vec& axis, double half_angle) -> HXL3_g_node& {
-         HXL3_g_node& node =
-             *new HXL3_g_node(g.app.cone(at, axis, 2, half_angle), &g.lists.unknown_g_nodes, kind::cone);
-         node.geometry->update_cache();
-         return node;
-       };
-       HXL3_g_node &a = make({1, 2, 3}, {0, 0, 1}, 0.5), &b = make({3, 2, 1}, {0, 0.6, 0.8}, 0.3),
-                   &contact = g.point({1, 3, 5});
-       free_all(system, {&a, &b, &contact});
-       system.add_row<HXL3_singular_tangent_row>(g.dimension(HXL3_TANGENT, a, b), contact, true);
        random_values random;
+       HXL3_g_node &cone = *new HXL3_g_node(g.app.cone({3, 2, 1}, {0, 0.6, 0.8}, 2, 0.3),
+                                            &g.lists.unknown_g_nodes, kind::cone),
+                   &cylinder = make_node(g, kind::cylinder, random), &contact = g.point({1, 3, 5});
+       cone.geometry->update_cache();
+       free_all(system, {&cone, &cylinder, &contact});
+       system.add_row<HXL3_singular_tangent_row>(g.dimension(HXL3_TANGENT, cone, cylinder), contact, true);
        wander(system, random);
      }},
     {"one ellipse in the place of another", coincident(kind::ellipse)},

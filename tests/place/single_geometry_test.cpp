@@ -335,6 +335,46 @@ TEST(single_geometry, turns_a_blunt_cone_to_two_balls_no_farther_than_it_must) {
   }
 }
 
+// Their walls nearly have a line in common, which doesn't tell where on it they touch.
+TEST(single_geometry, leaves_a_cone_near_by_that_touches_another_at_a_given_point) {
+  enum class given { on_cone, by_corner, by_both_corners };
+  struct row {
+    const char* what;
+    double half_angle, height, other_half_angle;  // the height of the point above the apex, along the wall
+    bool is_inside;
+    given point;
+  };
+  constexpr row rows[] = {
+      {"equal cones", 0.3, 7, 0.3, false, given::on_cone},
+      {"a wide one beside a slender one", 0.9, 3, 0.2, false, given::on_cone},
+      {"one inside of the other", 0.35, 10, 0.95, true, given::on_cone},
+      {"a part with a corner on the other cone", 0.3, 4, 0.8, false, given::by_corner},
+      {"parts with a corner in common", 0.35, 10, 0.95, false, given::by_both_corners},
+  };
+  const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+  const auto along_x = [&](application& app, double half_angle, double height, double side) {
+    const vec axis = std::cos(half_angle) * x + side * std::sin(half_angle) * y;
+    return app.cone(-height * x + 2 / std::tan(half_angle) * axis, axis, 2, half_angle);
+  };
+  for (const auto& [what, half_angle, height, other_half_angle, is_inside, point] : rows)
+    for (const vec& axis : {x, y, z, -1 * z}) {
+      application app;
+      geometry *cone = along_x(app, half_angle, height, is_inside ? -1 : 1), *corner = app.point({}),
+               *other = along_x(app, other_half_angle, 5, -1), *other_corner = app.point({});
+      app.fixed(app.set({other, other_corner}));
+      const motion off = motion::translation({0.01, -0.01, 0.02}) * motion::rotation({}, axis, 0.01);
+      for (geometry* each : {cone, corner}) each->move(off);
+      if (point != given::on_cone) app.set({cone, corner});
+      const vec at = cone->at, along = cone->along;
+      app.tangent(cone, other);
+      app.coincident(point == given::on_cone ? cone : corner,
+                     point == given::by_corner ? other : other_corner);
+      app.evaluate();
+      EXPECT_TRUE(app.satisfied()) << what;
+      EXPECT_LT(length(cone->at - at) + length(cone->along - along), 0.2) << what;
+    }
+}
+
 // These are nearly parallel, and only far along them they are as far apart as it is high.
 TEST(single_geometry, turns_a_ring_between_two_walls_and_leaves_it_near_by) {
   application app;

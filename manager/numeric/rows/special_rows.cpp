@@ -101,7 +101,7 @@ HXL3_singular_tangent_row::HXL3_singular_tangent_row(HXL3_subdiagram& system, HX
       contact_(end(*ends.contact)),
       tangent_(end(*ends.tangent)),
       normal_(end(*ends.normal)) {
-  const HXL3_vec_3d spoke = contact_->point - tangent_->apex_or_centre();
+  const HXL3_vec_3d spoke = contact_->point - tangent_->point;
   const auto steepness = [&](int i) { return std::abs(dot(spoke, frame_axis(*tangent_, i))); };
   for (int i : {0, 1})
     if (steepness(i) > steepness(steepest_)) steepest_ = i;
@@ -110,17 +110,15 @@ HXL3_singular_tangent_row::HXL3_singular_tangent_row(HXL3_subdiagram& system, HX
 
 HXL3_singular_tangent_row::tangent_axis HXL3_singular_tangent_row::axis(int equation) const {
   switch (tangent_->kind()) {
-    case kind::line: return {tangent_->direction, course::along_axis};
-    case kind::sphere: return {frame_axis(*tangent_, (steepest_ + 1 + equation) % 3), course::around_axis};
-    case kind::parametric_surface:
-      return {tangent_->direction, equation == 0 ? course::around_axis : course::from_apex};
-    default: return {tangent_->direction, equation == 0 ? course::around_axis : course::along_axis};
+    case kind::line: return {tangent_->direction, false};
+    case kind::sphere: return {frame_axis(*tangent_, (steepest_ + 1 + equation) % 3), true};
+    default: return {tangent_->direction, equation == 0};
   }
 }
 
 bool HXL3_singular_tangent_row::evaluate(HXL3_equation* equations) const {
-  const HXL3_vec_3d centre = tangent_->apex_or_centre(), other_centre = normal_->apex_or_centre(),
-                    spoke = contact_->point - centre, arm = contact_->point - other_centre;
+  const HXL3_vec_3d centre = normal_->apex_or_centre(), spoke = contact_->point - tangent_->point,
+                    arm = contact_->point - centre;
   const HXL3_dir_3d& across = normal_->direction;
   const bool is_plane = normal_->geometry().is_plane();
   const double share = axial_share(normal_->geometry());
@@ -128,18 +126,16 @@ bool HXL3_singular_tangent_row::evaluate(HXL3_equation* equations) const {
 
   for (int i = 0; i < equation_count(); ++i) {
     HXL3_equation& equation = equations[i];
-    const auto [direction, runs] = axis(i);
-    HXL3_vec_3d tangent = direction, by_spoke, by_direction = normal;
-    if (runs == course::from_apex) {
-      tangent = scale_ * spoke;
-      by_spoke = scale_ * normal, by_direction = {};
-    } else if (runs == course::around_axis) {
-      tangent = scale_ * cross(direction, spoke);
-      by_spoke = scale_ * cross(normal, direction), by_direction = scale_ * cross(spoke, normal);
-    }
+    const auto [direction, runs_around] = axis(i);
+    const double scale = runs_around ? scale_ : 1.0;
+    const HXL3_vec_3d tangent = scale * (runs_around ? cross(direction, spoke) : HXL3_vec_3d(direction));
     equation.residual = dot(normal, tangent);
+
+    // Derivatives of the tangent.
+    const HXL3_vec_3d by_spoke = runs_around ? scale * cross(normal, direction) : HXL3_vec_3d();
+    const HXL3_vec_3d by_direction = runs_around ? scale * cross(spoke, normal) : normal;
     equation.push(contact_, contact_->point, by_spoke);
-    equation.push(tangent_, centre, -by_spoke);
+    equation.push(tangent_, tangent_->point, -by_spoke);
     equation.turn(tangent_, cross(direction, by_direction));
 
     // Derivatives of the normal.
@@ -150,7 +146,7 @@ bool HXL3_singular_tangent_row::evaluate(HXL3_equation* equations) const {
     const double lean = share * dot(tangent, across);
     const HXL3_vec_3d by_arm = tangent - lean * across;
     equation.push(contact_, contact_->point, by_arm);
-    equation.push(normal_, other_centre, -by_arm);
+    equation.push(normal_, centre, -by_arm);
     equation.turn(normal_, -cross(across, share * dot(arm, across) * tangent + lean * arm));
   }
   return true;

@@ -55,11 +55,10 @@ class HXL3_singular_tangent_row final : public HXL3_matrix_row {
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
-  // A tangent runs along an axis of the geometry, around it, or away from the apex of a cone.
-  enum class course { along_axis, around_axis, from_apex };
+  // A tangent runs along an axis of the geometry, or around it.
   struct tangent_axis {
     const HXL3_dir_3d& direction;
-    course runs;
+    bool runs_around;
   };
   tangent_axis axis(int equation) const;
 
@@ -71,7 +70,7 @@ class HXL3_singular_tangent_row final : public HXL3_matrix_row {
 };
 
 // The same for a sphere and a parametric surface, or a circle and a curve in its plane. The contact is the
-// help point of the given dimension.
+// help point of the given dimension. With a point instead of the sphere, it holds the help point there.
 class HXL3_singular_surface_tangent_row final : public HXL3_matrix_row {
  public:
   HXL3_singular_surface_tangent_row(HXL3_subdiagram& system, HXL3_d_node& d, HXL3_g_node& sphere,
