@@ -71,8 +71,11 @@ struct HXL3_linked_bodies {
   // The radii that count; else all that are asked of the bodies.
   std::optional<std::vector<HXL3_r_node*>> radii = {};
 
-  double size() const;                        // of all geometry that the constraints join
-  double size_without_walls() const;          // the same, but of cones only their base circles
+  // Of all geometry that the constraints join, with the endless walls of cones, on which bodies may touch
+  // anywhere. Where ways are compared, the base circles count instead: else each rotation would be a long
+  // way.
+  double size() const;
+  double size_without_walls() const;
   double longest_asked() const;               // of all target lengths
   double way_between() const;                 // the mean distance of two bodies that a constraint joins
   double greatest_motion(double size) const;  // of a body, since the evaluation step began
