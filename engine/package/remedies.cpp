@@ -7,8 +7,10 @@
 #include "engine/constraints/check.h"
 #include "engine/constraints/constraint.h"
 #include "engine/constraints/constraint_type.h"
+#include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/settings.h"
+#include "engine/lists.h"
 #include "engine/package/package.h"
 #include "engine/package/package_solver.h"
 #include "engine/package/solve.h"
@@ -102,8 +104,13 @@ evaluation_result evaluate_with_remedies(eng_s* package) {
     if (last == effect::released) continue;
     eng_s::package_data& data = *package->as_package;
     const bool has_moved = !now.motions.all().empty();
-    if (last != effect::solved && (data.has_lost_constraint || has_moved))
+    if (last != effect::solved && (data.has_lost_constraint || has_moved)) {
       data.last_motions = now.motions.all();
+      // Only elements that the package lists tell it when they are deleted.
+      std::erase_if(data.last_motions, [package](const auto& each) {
+        return !contains(each.first->as_element->packages, package);
+      });
+    }
     now.motions.report();
     return now.result;
   }

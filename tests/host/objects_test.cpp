@@ -101,6 +101,25 @@ TEST(objects_of_the_host, may_be_deleted_between_the_solves_of_two_packages) {
   EXPECT_EQ(bulb->n_moves, 0);
 }
 
+// The deletion of a constraint returns the slide to where it satisfies the constraint of the assembly.
+TEST(objects_of_the_host, may_be_deleted_after_a_solve_of_a_package_that_does_not_list_them) {
+  const vec up{0, 0, 1};
+  host cad;
+  object *const floor = cad.body(), *const machine = cad.body(), *const bed = cad.body(machine);
+  object* const slide = cad.plane(cad.body(machine), {0, 0, 3}, up);
+  object* const lamp = cad.point(machine, {0, 0, 9});
+  for (object* each : {floor, machine, bed}) cad.fix(each);
+  cad.distance(cad.plane(floor, {}, up), slide, 3);
+  constraint* const wrong = cad.distance(cad.plane(bed, {}, up), slide, 1);
+  cad.distance(cad.plane(bed, {}, up), lamp, 5);
+  machine->package()->defgeom(0, lamp->element.get(), 0);
+  EXPECT_FALSE(cad.solve());
+  lamp->element.reset();
+  wrong->dimension.reset();
+  cad.solve();
+  EXPECT_NEAR(slide->at.z, 3, 1e-6);
+}
+
 TEST(objects_of_the_host, keep_constraints_on_elements_without_a_package) {
   host cad;
   object *const body = cad.body(), *const drum = cad.cylinder(body, {}, {0, 0, 1}, 1);
