@@ -468,8 +468,10 @@ TEST(assembly, loses_nothing_when_it_cannot_be_merged) {
     EXPECT_THROW(assembly->migrate_cst_and_geom(assembly, part->package()), ZYRInputError);
   };
   EXPECT_TRUE(cad.solve());
-  EXPECT_EQ(assembly->nelem(), 1);
   EXPECT_EQ(part->package()->nelem(), 3);
+  part->package()->defgeom(0, inner->package(), 0);  // which it still owns
+  EXPECT_THROW(assembly->migrate_cst_and_geom(inner->package(), part->package()), ZYRInputError);
+  EXPECT_EQ(assembly->nelem(), 1);
 }
 
 // A lamp hangs from a point of a sketch that the host solves.
