@@ -364,7 +364,7 @@ class HXL3_API eng_n : public eng_e {
   virtual double radius();             // of a circle, cylinder or sphere
   virtual eng_n* dup(double* offset);  // a copy without host object; only planes use the offset
   virtual int de_type_extra();         // 0
-  virtual int de_type_extern();        // 1: the host provides its position after a solve
+  virtual int de_type_extern();        // 1: the host provides its position: see EngineReadLocation
   // mode 0: the cylinder or sphere to which this axis or centre belongs; 1: the composite to which this part
   // belongs; 3: as 0, unless the constraint refers to the axis or centre itself. Otherwise this element.
   virtual eng_n* user(int mode, eng_d* dimension);
@@ -454,7 +454,7 @@ class HXL3_API eng_n : public eng_e {
 
 class HXL3_API eng_pt : public eng_n {
  public:
-  eng_pt(void* app, double* point);  // null: the host provides the position after a solve
+  eng_pt(void* app, double* point);  // null: see EngineReadLocation
   ~eng_pt() override;
   vector_3D value();
 
@@ -1131,8 +1131,8 @@ HXL3_API void EngineSurfaceEval(void (*function)(void* surface, double u, double
 HXL3_API void EngineInitParam(int (*function)(int degrees, double* first, double* second, void* object1,
                                               void* object2, double& distance));
 
-// Provides the packed definition of an element that was constructed without one. It is also called for an
-// externpaq, where the definition has no effect.
+// Provides the packed definition of an element that was constructed without one, before and after its package
+// is solved. It is also called for an externpaq, where the definition has no effect.
 HXL3_API void EngineReadLocation(void (*function)(void* object, double* definition));
 // Solves an externpaq. The result is ignored.
 HXL3_API void EngineExternSolve(int (*function)(void* package));

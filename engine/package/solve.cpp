@@ -18,18 +18,18 @@
 
 namespace {
 
-// The host provides the positions of external elements. Packages above are solved again if constraints on
-// these elements are no longer satisfied.
+// The host provides the positions of external elements. Packages are solved again if constraints on these
+// elements are no longer satisfied.
 void read_locations(eng_s* package) {
   for (eng_n* element : std::vector(elements_of(package))) {
     double definition[9] = {};
     if (element->de_type_extern() == 0 || !host::read_location(element->getAPP(), definition)) continue;
     element->setbmat(definition);
     for (eng_c* each : std::vector(element->as_element->constraints)) {
-      eng_s* const above = each->inpaq();
-      if (above == nullptr || above == package || each->non_de_type_fixe() == 0) continue;
-      if (!each->as_constraint->is_released && !is_satisfied(static_cast<eng_d*>(each)))
-        invalidate_last_solve(above);
+      eng_s* const solved = each->inpaq();
+      const bool is_valid = solved != nullptr && solved->as_package->solver && solved->isuptodate() != 0;
+      if (!is_valid || each->non_de_type_fixe() == 0 || each->as_constraint->is_released) continue;
+      if (!is_satisfied(static_cast<eng_d*>(each))) invalidate_last_solve(solved);
     }
   }
 }
@@ -279,6 +279,7 @@ static bool solve_one_package(eng_s* package) {
   const bool is_dragged = package == PAQUET_A_DRAGGER && ELEM_A_DRAGGER != nullptr && NBR_ELEM_A_DRAGGER > 0;
   const scoped_value in_step(TRANSFORMATION_UNIQUE, bool{is_dragged});
   if (is_dragged && ++package->as_package->n_drag_steps == 1) check_clashes_at_start(package);
+  if (!is_extern) read_locations(package);  // the host may have changed them since the last solve
   int stop;
   package->solvecourant(stop);
   read_locations(package);

@@ -474,38 +474,43 @@ TEST(assembly, loses_nothing_when_it_cannot_be_merged) {
   EXPECT_EQ(assembly->nelem(), 1);
 }
 
-// A lamp hangs from a point of a sketch that the host solves.
-TEST(assembly, follows_an_external_package_whenever_it_changes) {
-  host cad;
-  eng_s* const assembly = cad.assembly()->package();
-  static double height;
-  externpaq sketch(&cad, nullptr, nullptr, 0, nullptr, 0);
-  eng_pt corner(&height, nullptr);
-  vec at{1, 2, 3};
-  eng_pt lamp(nullptr, &at.x);
-  const auto put = [](eng_n& element, eng_s& package) {
-    package.defgeom(1, &element, 0);
-    element.getinv(&package);
-  };
-  put(corner, sketch), put(sketch, *assembly), put(lamp, *assembly);
-  eng_d hangs(nullptr, ZYR_CODE_COINCIDENCE, &lamp, &corner);
-  eng_c* constraints[] = {&hangs};
-  assembly->defcst(1, 1, constraints);
-  EngineReadLocation([](void* app, double* definition) {
-    if (app == &height) definition[2] = height;
-  });
-  const auto expect_lamp_at = [&](double z) {
-    int stop;
-    delete assembly->solve(stop);
-    EXPECT_NEAR(lamp.value().z, z, 1e-6);
-  };
-  for (const double changed : {30, 50, 80}) expect_lamp_at(height = changed);
-  EngineReadLocation(nullptr);
-  for (const double changed : {20, 10, 40}) {
-    at.z = changed;
-    corner.setbmat(&at.x);
-    sketch.setuptodate(0);
-    expect_lamp_at(changed);
+// A lamp hangs from a point that only the host knows, in the assembly or in a sketch that the host solves.
+TEST(assembly, follows_an_external_point_whenever_it_changes) {
+  for (const bool is_in_sketch : {false, true}) {
+    SCOPED_TRACE(is_in_sketch);
+    host cad;
+    eng_s* const assembly = cad.assembly()->package();
+    static double height;
+    externpaq sketch(&cad, nullptr, nullptr, 0, nullptr, 0);
+    eng_s* const owner = is_in_sketch ? &sketch : assembly;
+    eng_pt corner(&height, nullptr);
+    vec at{1, 2, 3};
+    eng_pt lamp(nullptr, &at.x);
+    const auto put = [](eng_n& element, eng_s& package) {
+      package.defgeom(1, &element, 0);
+      element.getinv(&package);
+    };
+    put(corner, *owner), put(sketch, *assembly), put(lamp, *assembly);
+    corner.specify_fix();
+    eng_d hangs(nullptr, ZYR_CODE_COINCIDENCE, &lamp, &corner);
+    eng_c* constraints[] = {&hangs};
+    assembly->defcst(1, 1, constraints);
+    EngineReadLocation([](void* app, double* definition) {
+      if (app == &height) definition[2] = height;
+    });
+    const auto expect_lamp_at = [&](double z) {
+      int stop;
+      delete assembly->solve(stop);
+      EXPECT_NEAR(lamp.value().z, z, 1e-6);
+    };
+    for (const double changed : {30, 50, 80}) expect_lamp_at(height = changed);
+    EngineReadLocation(nullptr);
+    for (const double changed : {20, 10, 40}) {
+      at.z = changed;
+      corner.setbmat(&at.x);
+      owner->setuptodate(0);
+      expect_lamp_at(changed);
+    }
   }
 }
 
