@@ -226,11 +226,13 @@ eng_c** eng_n::getlist_cst_if_seq(int& n, eng_s**& packages) {
 }
 
 void eng_n::resetlocation() {
+  as_element->is_located = true;
   for (eng_c* each : as_element->constraints) {
     if (each->non_de_type_fixe() == 0) continue;
     eng_d* const dimension = static_cast<eng_d*>(each);
     const eng_d::dimension_data& data = *dimension->as_dimension;
-    if (!is_measured(data.value) && data.first != nullptr && data.second != nullptr)
+    if (!is_measured(data.value) && data.first != nullptr && data.second != nullptr &&
+        is_located(data.first) && is_located(data.second))
       set_measured_value(*dimension);
   }
 }

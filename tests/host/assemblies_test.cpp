@@ -514,6 +514,30 @@ TEST(assembly, follows_an_external_point_whenever_it_changes) {
   }
 }
 
+TEST(assembly, keeps_the_distance_at_which_external_points_were_drawn) {
+  host cad;
+  eng_s* const assembly = cad.assembly()->package();
+  vec drawn[] = {{1, 0, 0}, {3, 0, 0}, {8, 0, 0}};
+  externpaq sketches[2];
+  eng_s* const owners[] = {&sketches[0], &sketches[1], assembly};
+  for (eng_s& each : sketches) assembly->defgeom(1, &each, 0), each.getinv(assembly);
+  eng_pt a(&drawn[0], nullptr), b(&drawn[1], nullptr), c(&drawn[2], nullptr);
+  eng_pt* const points[] = {&a, &b, &c};
+  for (int i = 0; i < 3; ++i) owners[i]->defgeom(1, points[i], 0), points[i]->getinv(owners[i]);
+  eng_d first(nullptr, ZYR_CODE_DISTANCE, &a, &b), second(nullptr, ZYR_CODE_DISTANCE, &b, &c);
+  eng_c* constraints[] = {&first, &second};
+  assembly->defcst(1, 2, constraints);
+  EngineReadLocation([](void* app, double* definition) {
+    if (app != nullptr) std::copy_n(&static_cast<vec*>(app)->x, 3, definition);
+  });
+  int stop;
+  delete assembly->solve(stop);
+  EngineReadLocation(nullptr);
+  EXPECT_NEAR(first.value(), 2, 1e-9);
+  EXPECT_NEAR(second.value(), 5, 1e-9);
+  EXPECT_EQ(assembly->isuptodate(), 1);
+}
+
 TEST(assembly, lets_the_host_solve_external_packages) {
   host cad;
   static void* solved = nullptr;
