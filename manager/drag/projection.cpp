@@ -10,6 +10,7 @@
 #include "foundation/strategies.h"
 #include "foundation/thresholds.h"
 #include "nodes/g_node.h"
+#include "nodes/quantities/variable_g_node.h"
 #include "numeric/levenberg_marquardt.h"
 #include "numeric/minimisation.h"
 #include "numeric/normal_equations.h"
@@ -153,7 +154,8 @@ outcome meet_hand(projection& p) {
 // If the path bends so much that Newton's method doesn't converge, it is followed in short steps. These may
 // lead to another solution branch, where the boom of a digger jumped, so the motion is limited.
 outcome continue_to_hand(projection& p) {
-  const bool are_geared = !p.mechanism().moving().variables.empty();
+  const bool are_geared =
+      std::ranges::any_of(p.mechanism().moving().variables, &HXL3_variable_g_node::is_angle);
   if (HXL3_reach_goals_in_steps(p.system, p.normal, p.held_unknowns(), are_geared) &&
       !p.has_jumped(p.trail().longest_swing(p.mechanism().size())))
     return arrive(p);

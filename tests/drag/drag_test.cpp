@@ -1410,22 +1410,26 @@ TEST(drag, has_no_recursion_as_deep_as_a_chain_of_equations) {
   });
 }
 
-// The board can also follow the hand with a rotation by 30 to 44 degrees.
+// The board can also follow the hand with a rotation by 30 to 44 degrees. A rod whose length is a variable
+// hangs on it, or none.
 TEST(drag, tilts_a_board_on_a_saddle_by_little) {
   const auto saddle = [](double u, double v) {
     return in_memory::surface_point{
         {u, v, 0.2 * (u * u - v * v)}, {1, 0, 0.4 * u}, {0, 1, -0.4 * v}, {0, 0, 0.4}, {}, {0, 0, -0.4}};
   };
-  for (const vec& by : {vec{-0.2, 0, 0.05}, vec{0, 0.1, 0.1}, vec{0.2, 0.1, 0.05}, vec{-0.2, 0.1, -0.05}}) {
-    application app;
-    geometry* board = app.plane({0.17, 0.09, 0}, unit({0.03, 0.085, 1}));
-    geometry* body = app.set({board, app.point({0.72, 2.65, 2.72}), app.point({-1.08, -1.83, -0.21})});
-    app.tangent(board, app.fixed(app.surface(saddle, {-3, 3}, {-3, 3})));
-    app.evaluate();
-    const vec before = board->along;
-    app.drag({body}, motion::translation(by));
-    EXPECT_LT(length(board->along - before), 0.3);
-  }
+  for (const bool has_rod : {false, true})
+    for (const vec& by : {vec{-0.2, 0, 0.05}, vec{0, 0.1, 0.1}, vec{0.2, 0.1, 0.05}, vec{-0.2, 0.1, -0.05}}) {
+      application app;
+      geometry *board = app.plane({0.17, 0.09, 0}, unit({0.03, 0.085, 1})),
+               *corner = app.point({0.72, 2.65, 2.72});
+      geometry* body = app.set({board, corner, app.point({-1.08, -1.83, -0.21})});
+      app.tangent(board, app.fixed(app.surface(saddle, {-3, 3}, {-3, 3})));
+      if (has_rod) app.value_of(app.distance(corner, app.point({0.72, 2.65, 4.72}), 2));
+      app.evaluate();
+      const vec before = board->along;
+      app.drag({body}, motion::translation(by));
+      EXPECT_LT(length(board->along - before), 0.3) << has_rod;
+    }
 }
 
 // Two hinged bodies. An equation relates their unsigned angles to the x axis.
