@@ -182,7 +182,9 @@ void HXL3_singular_tangents::hold_contact_of_cones(HXL3_subdiagram& system, HXL3
   });
   if (!there) return;
   data.start_at_contact(there->geometry->position(), *first->geometry, *second->geometry);
-  system.add_row<HXL3_singular_surface_tangent_row>(tangency, *there, *second, tangency);
+  // The cone that moves has to come to the point, so its help point is held there.
+  HXL3_g_node& held = is_known(system, *second) ? *first : *second;
+  system.add_row<HXL3_singular_surface_tangent_row>(tangency, *there, held, tangency);
 }
 
 bool HXL3_singular_tangents::add_tangency(HXL3_subdiagram& system, HXL3_d_node& tangency, bool is_besides) {

@@ -375,6 +375,31 @@ TEST(single_geometry, leaves_a_cone_near_by_that_touches_another_at_a_given_poin
     }
 }
 
+// They are drawn far off, and were added after the other cone.
+TEST(single_geometry, turns_cones_to_another_at_a_given_point_no_farther_than_they_must) {
+  struct row {
+    vec at, along;
+    double radius, half_angle, height, other_half_angle;  // the height of the point above the other apex
+  };
+  constexpr row rows[] = {{{-1.3, 1.3, -1.6}, {0.12, 0.93, 0.34}, 3.3, 0.8, 7.5, 0.6},
+                          {{-0.5, 1.2, 0.4}, {-0.9, 0.39, 0.2}, 2.3, 0.8, 6.2, 1.1}};
+  const motion anywhere = motion::translation({4, -3, 5}) * motion::rotation({}, {1, 2, 3}, 1);
+  for (const auto& [at, along, radius, half_angle, height, other_half_angle] : rows) {
+    application app;
+    const vec axis{std::cos(other_half_angle), -std::sin(other_half_angle), 0};
+    auto *other =
+             app.cone(vec{-height, 0, 0} + 2 / std::tan(other_half_angle) * axis, axis, 2, other_half_angle),
+         *cone = app.cone(at, unit(along), radius, half_angle), *point = app.point({});
+    for (geometry* each : {other, cone, point}) each->move(anywhere);
+    const vec drawn = cone->at;
+    app.tangent(cone, app.fixed(other));
+    app.coincident(cone, app.fixed(point));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied()) << height;
+    EXPECT_LT(length(cone->at - drawn), 3) << height;
+  }
+}
+
 // These are nearly parallel, and only far along them they are as far apart as it is high.
 TEST(single_geometry, turns_a_ring_between_two_walls_and_leaves_it_near_by) {
   application app;
