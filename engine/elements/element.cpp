@@ -226,7 +226,7 @@ eng_c** eng_n::getlist_cst_if_seq(int& n, eng_s**& packages) {
 }
 
 void eng_n::resetlocation() {
-  as_element->is_located = true;
+  as_element->has_been_set = true;
   for (eng_c* each : as_element->constraints) {
     if (each->non_de_type_fixe() == 0) continue;
     eng_d* const dimension = static_cast<eng_d*>(each);

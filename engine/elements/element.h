@@ -25,7 +25,7 @@ struct eng_n::element_data {
   const int creation_number = ++made;
   bool is_specified_fixed = false;  // in the solves of its package
   bool is_absolute = false;         // in the solves of all packages above
-  bool is_located = false;          // its definition was set after its construction
+  bool has_been_set = false;        // its definition, after its construction
   eng_f* rivet = nullptr;
 
   std::optional<HXL3_transform_3d> delayed;  // the motion of the present drag step
@@ -41,7 +41,7 @@ struct eng_n::element_data {
 inline bool is_package(eng_n* element) { return element->de_type_s() != 0; }
 // False for an external element until the host has provided its position.
 inline bool is_located(eng_n* element) {
-  return element->de_type_extern() == 0 || element->as_element->is_located;
+  return element->de_type_extern() == 0 || element->as_element->has_been_set;
 }
 
 // Cylinders and spheres: constraints on them end on their axes and centres.
