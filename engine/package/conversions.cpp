@@ -142,7 +142,7 @@ void eng_s::eventually_reset_distances() {
 
 void eng_s::migrate_cst_and_geom(eng_s* target, eng_s* below) {
   if (target == nullptr || below == nullptr) return;
-  // Checked before anything is removed.
+  // Checked before anything is removed. A package may own the target without listing it.
   for (eng_s* each : {this, target, below}) throw_if_busy(each);
   if (is_below(target, below) || below->est_un_ancetre_de(target) != 0) throw ZYRInputError();
   // The constraints between the package below and other elements follow its elements.

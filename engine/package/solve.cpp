@@ -279,7 +279,7 @@ static bool solve_one_package(eng_s* package) {
   const bool is_dragged = package == PAQUET_A_DRAGGER && ELEM_A_DRAGGER != nullptr && NBR_ELEM_A_DRAGGER > 0;
   const scoped_value in_step(TRANSFORMATION_UNIQUE, bool{is_dragged});
   if (is_dragged && ++package->as_package->n_drag_steps == 1) check_clashes_at_start(package);
-  if (!is_extern) read_locations(package);  // the host may have changed them since the last solve
+  if (!is_extern) read_locations(package);  // the host may have moved elements since the last solve
   int stop;
   package->solvecourant(stop);
   read_locations(package);
