@@ -174,6 +174,12 @@ double value_for_solver(eng_d& dimension) {
   return known ? *known : dimension.value_for_check(dimension.value());
 }
 
+void invalidate_if_unsatisfied(eng_d& changed) {
+  eng_s* const package = changed.inpaq();
+  if (package != nullptr && package->as_package->is_up_to_date && !is_satisfied(&changed))
+    package->setuptodate(0);
+}
+
 double eng_d::value() { return as_dimension->value; }
 void eng_d::value(double value) {
   if (value != as_dimension->value) record_change(this);
@@ -181,9 +187,7 @@ void eng_d::value(double value) {
   as_dimension->is_specified = true;
   for (eng_d* stand_in : as_dimension->stand_ins)
     if (stand_in->de_type_extra1() == 0) stand_in->value(value);
-  eng_s* const package = inpaq();
-  if (package != nullptr && package->as_package->is_up_to_date && !is_satisfied(this))
-    package->setuptodate(0);
+  invalidate_if_unsatisfied(*this);
 }
 void eng_d::value(eng_cn* first, eng_cn* second) {
   const int side = get_orientation() == ZYR_ORIENTATION_ALIGNED ? 1 : -1;
@@ -212,6 +216,7 @@ void eng_d::set_hinge(eng_ln* line) {
   if (as_constraint->is_active && !inpaq()->as_package->is_busy)
     inpaq()->as_package->solver->require_node(line);
   if (!as_dimension->is_specified) set_measured_value(*this);
+  invalidate_if_unsatisfied(*this);
 }
 eng_ln* eng_d::get_hinge() { return as_dimension->hinge; }
 

@@ -1,6 +1,7 @@
 // Half spaces, alignment and orientation of a dimension: the known ones, and those that the host specifies.
 
 #include <cmath>
+#include <utility>
 
 #include "engine/cones/cone.h"
 #include "engine/constraints/constraint.h"
@@ -162,7 +163,10 @@ ZYR_orientation_cst eng_d::get_orientation() {
 }
 void eng_d::set_orientation(int orientation) {
   as_dimension->has_drawn_orientation = false;
-  record(this, as_dimension->orientation, orientation);
+  // Unlike the alignment, it isn't recorded when the solver asks for it. So the first call is a change, too.
+  if (std::exchange(as_dimension->orientation, orientation) == orientation) return;
+  record_change(this);
+  invalidate_if_unsatisfied(*this);
 }
 
 // One decimal digit each; 0 when it isn't known.

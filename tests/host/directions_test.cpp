@@ -25,6 +25,21 @@ TEST(directions, may_be_changed_after_a_solve) {
   EXPECT_NEAR(foot->along.z, 1, 1e-6);
 }
 
+TEST(directions, of_a_contact_may_be_changed_after_a_solve) {
+  host cad;
+  object *table = cad.body(), *roller = cad.body();
+  cad.fix(table);
+  object *top = cad.plane(table, {0, 0, 0}, {0, 0, 1}),
+         *round = cad.cylinder(roller, {0, 0, 2}, {1, 0, 0}, 2);
+  eng_d& contact = *cad.constrain(ZYR_CODE_TANGENCY, round, top)->dimension;
+  EXPECT_TRUE(cad.solve());
+  for (const int orientation : {ZYR_ORIENTATION_ALIGNED, ZYR_ORIENTATION_ANTI_ALIGNED}) {
+    contact.set_orientation(orientation);
+    EXPECT_TRUE(cad.solve());
+    EXPECT_NEAR(round->at.z, -2 * orientation, 1e-6);
+  }
+}
+
 // The host specifies only the half space of the plane. The order of the ends doesn't matter.
 TEST(directions, of_a_sphere_follow_from_its_plane) {
   for (const bool is_first : {true, false}) {
@@ -75,6 +90,10 @@ TEST(directions, of_an_angle_are_measured_about_its_hinge) {
     EXPECT_NEAR(std::remainder(std::atan2(leaf->along.y, leaf->along.x) - angle, 2 * std::numbers::pi), 0,
                 1e-6);
   }
+  object* downwards = cad.line(frame, {0, 0, 0}, {0, 0, -1});
+  opening->dimension->set_hinge(static_cast<eng_ln*>(downwards->element.get()));
+  EXPECT_TRUE(cad.solve());
+  EXPECT_NEAR(std::atan2(leaf->along.y, leaf->along.x), 0.7, 1e-6);
 }
 
 // The door leans, and was drawn open to the opposite side.
