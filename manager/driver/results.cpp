@@ -152,15 +152,13 @@ void HXL3_evaluation::report(const HXL3_evaluated& found) {
       for (HXL3_d_node& d : node_lists_.d_nodes) d.move_help_points();
     report_all(HXL3_UNDO_TO_PREVIOUS);
   } else {
+    HXL3_linked_bodies moved = found.moved;
     // Only the application knows whether its curves and surfaces have changed. Constraints may end at other
     // points of them now.
     if (node_lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
-      for (HXL3_d_node& d : node_lists_.d_nodes) {
-        if (d.is_internal() || !HXL3_ends_on_evaluated(d)) continue;
-        d.move_help_points();
-        d.output_help_points();
-      }
-    report_moved(found.moved);
+      for (HXL3_d_node& d : node_lists_.d_nodes)
+        if (!d.is_internal() && HXL3_ends_on_evaluated(d)) moved.constraints.push_back(&d);
+    report_moved(moved);
     for (const HXL3_linked_nodes& part : found.judged) report_statuses(part);
     system_.output_statistics();
   }
@@ -168,6 +166,7 @@ void HXL3_evaluation::report(const HXL3_evaluated& found) {
   system_.state = HXL3_driver_state::computed;
 }
 
+// An undo only takes back how a help point has moved since its last report, so all are moved first.
 void HXL3_evaluation::report_moved(const HXL3_linked_bodies& moved) {
   for (HXL3_d_node* d : moved.constraints) d->move_help_points();
   for (HXL3_d_node* d : moved.constraints) d->output_help_points();

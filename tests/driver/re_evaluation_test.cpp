@@ -527,6 +527,20 @@ TEST(undo, leads_to_where_the_last_evaluation_began) {
   }
 }
 
+TEST(undo, takes_a_constraint_back_to_where_it_ended_on_a_curve) {
+  application app;
+  auto* curve = app.fixed(app.curve(in_memory::along_x, {0, 9}));
+  auto* point = app.point(2 * x);
+  auto* on = app.coincident(point, curve)->to_parameter(curve, 2);
+  auto* way = app.distance(point, app.fixed(app.plane({}, x)), 2);
+  app.evaluate();
+  way->value = 5;
+  app.evaluate();
+  EXPECT_NEAR(on->end(curve).u, 5, 1e-6);
+  app.undo();
+  EXPECT_NEAR(on->end(curve).u, 2, 1e-6);
+}
+
 TEST(re_evaluation, changes_nothing_when_nothing_has_changed) {
   application app;
   auto *wall = app.fixed(app.point({})), *shelf = app.point(4 * x), *lamp = app.point({5, 4, 0}),
