@@ -190,6 +190,30 @@ TEST(symmetry, places_images_of_tori_cones_and_ellipses) {
   }
 }
 
+// Also where the image was drawn in the other sense, or has to turn over with its body.
+TEST(symmetry, gives_the_image_the_sense_that_is_asked_for) {
+  const vec along = unit(vec{1, 2, 3}), mirrored{-along.x, along.y, along.z};
+  for (bool is_in_body : {false, true})
+    for (double drawn : {1, -1}) {
+      application app;
+      const vec at{1, 0, 0}, there{-1, 0, 0};
+      auto* mirror = app.fixed(app.plane({}, {1, 0, 0}));
+      for (const auto& [original, image] :
+           {std::pair(app.line(at, along), app.line(there, drawn * mirrored)),
+            std::pair(app.plane(at, along), app.plane(there, drawn * mirrored)),
+            std::pair(app.circle(at, along, 2), app.circle(there, drawn * mirrored, 2))}) {
+        if (is_in_body) app.set({image, app.point({-3, 1, 0})});
+        auto* found = app.symmetric(app.fixed(original), image, mirror);
+        for (const auto asked : {HXL3_ALIGNMENT_ALIGN, HXL3_ALIGNMENT_ANTI_ALIGN}) {
+          found->aligned(asked);
+          app.re_evaluate();
+          EXPECT_EQ(app.status(found), HXL3_D_SOLVED);
+          EXPECT_NEAR(dot(image->along, mirrored), asked == HXL3_ALIGNMENT_ALIGN ? 1 : -1, 1e-9);
+        }
+      }
+    }
+}
+
 // A line has two images that contradict each other, so one of them isn't where the graph has them both.
 TEST(symmetry, that_fails_doesnt_leave_constraints_solved_that_are_violated) {
   application app;

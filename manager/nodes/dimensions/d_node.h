@@ -101,8 +101,8 @@ class HXL3_d_node : public HXL3_v_node {
   // plane, in front of which the other end has to lie. None if the side isn't known.
   std::optional<HXL3_pla_3d> side_plane_through(const HXL3_g_node& line) const;
   HXL3_half_space half_space_of(const HXL3_g_node& end) const;
-  int half_space_code() const;       // 0: none; 1, 2: positive, negative side of end 1; 3, 4: of end 2
-  bool directions_in_sense() const;  // as the application specifies their alignment
+  int half_space_code() const;  // 0: none; 1, 2: positive, negative side of end 1; 3, 4: of end 2
+  virtual bool directions_in_sense() const;  // as the application specifies their alignment
   bool has_surface_orientation() const;
   HXL3_position_code position_code() const;
   HXL3_position_code recompute_position_code(bool circle_as_centre) const;

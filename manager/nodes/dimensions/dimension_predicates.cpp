@@ -263,7 +263,9 @@ bool HXL3_d_node::implies_equal_radii() {
 HXL3_alignment HXL3_d_node::symmetry_sign() const {
   const HXL3_dimension_data* record = dimension_data();
   const HXL3_alignment requested = record ? record->alignment() : HXL3_ALIGNMENT_NOT_SPECIFIED;
-  const bool has_sense = requested && (fixes_direction() || is_dimension(HXL3_SYMMETRIC));
+  const HXL3_geometry& first = *g_node_1()->geometry;
+  const bool has_sense =
+      requested && (is_dimension(HXL3_SYMMETRIC) ? first.has_axis() || first.is_plane() : fixes_direction());
   return has_sense ? requested : HXL3_ALIGNMENT_NOT_SPECIFIED;
 }
 

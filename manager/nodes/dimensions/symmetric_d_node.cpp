@@ -4,6 +4,7 @@
 #include "nodes/caller_arrays.h"
 #include "nodes/node_lists.h"
 #include "nodes/quantities/entry_nodes.h"
+#include "values/pla_3d.h"
 
 HXL3_symmetric_d_node::HXL3_symmetric_d_node(std::unique_ptr<HXL3_internal_dimension> internal,
                                              HXL3_g_node& g1, HXL3_g_node& g2, HXL3_g_node& plane,
@@ -25,7 +26,15 @@ HXL3_set_g_node* HXL3_symmetric_d_node::common_rigid_set() const {
 }
 
 bool HXL3_symmetric_d_node::is_satisfied() const {
-  return HXL3_symmetric_about(*g_node_1()->geometry, *g_node_2()->geometry, *plane_.geometry);
+  return HXL3_symmetric_about(*g_node_1()->geometry, *g_node_2()->geometry, *plane_.geometry) &&
+         directions_in_sense();
+}
+
+bool HXL3_symmetric_d_node::directions_in_sense() const {
+  const HXL3_alignment requested = symmetry_sign();
+  if (!requested) return true;
+  const HXL3_dir_3d image = reflect(g_node_1()->geometry->direction(), HXL3_pla_3d(*plane_.geometry));
+  return (dot(image, g_node_2()->geometry->direction()) > 0.0) == (requested == HXL3_ALIGNMENT_ALIGN);
 }
 
 int HXL3_symmetric_d_node::g_nodes(int room, HXL3_g_node** nodes, void** pointers) const {

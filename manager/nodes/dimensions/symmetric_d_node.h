@@ -16,6 +16,7 @@ class HXL3_symmetric_d_node : public HXL3_d_node {
   HXL3_set_g_node* common_rigid_set() const override;
   bool ends_fixed() const override;
   bool is_satisfied() const override;
+  bool directions_in_sense() const override;
   int g_nodes(int room, HXL3_g_node** nodes, void** pointers) const override;
 
  private:

@@ -25,8 +25,7 @@ bool HXL3_symmetry_row::shall_be_opposite(const HXL3_d_node& symmetry) {
   const HXL3_geometry &first = *symmetry.g_node_1()->geometry, &second = *symmetry.g_node_2()->geometry;
   // A cone opens in one direction only.
   if (first.declared_kind() == HXL3_g_node_type::cone) return false;
-  const HXL3_alignment asked = symmetry.symmetry_sign();
-  if (asked && (first.has_axis() || first.is_plane())) return asked == HXL3_ALIGNMENT_ANTI_ALIGN;
+  if (const HXL3_alignment asked = symmetry.symmetry_sign()) return asked == HXL3_ALIGNMENT_ANTI_ALIGN;
   HXL3_g_node& plane = *symmetry.symmetry_plane();
   HXL3_dir_3d normal = plane.geometry->direction();
   if (first.declared_kind() == HXL3_g_node_type::circle && !plane.is_fixed() && !plane.rigid_set())
