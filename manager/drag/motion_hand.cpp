@@ -52,6 +52,7 @@ class motion_hand final : public HXL3_hand {
   bool goes_on_with(const HXL3_hand& next) override {
     const auto* by_motion = dynamic_cast<const motion_hand*>(&next);
     if (!by_motion || dragged_ != by_motion->dragged_ || axis_ != by_motion->axis_) return false;
+    has_turned_ |= !next_motion_.rotation_is_identity();
     last_motion_ = next_motion_;
     motion_ = next_motion_ = by_motion->motion_;
     return true;
@@ -110,9 +111,9 @@ class motion_hand final : public HXL3_hand {
 
   // --- What it holds ---
 
-  // A body is free to turn if the hand doesn't turn it.
+  // A body is free to turn if the hand has never turned it. After a full turn, the hand still holds it.
   bool leaves_freedom(const HXL3_g_node& body) const override {
-    return motion_of(body).rotation_is_identity();
+    return !has_turned_ && motion_of(body).rotation_is_identity();
   }
 
   void add_held_rows(HXL3_subdiagram& system) const override {
@@ -165,6 +166,7 @@ class motion_hand final : public HXL3_hand {
   }
 
   HXL3_transform_3d motion_, last_motion_, next_motion_;  // now, and before and after this step
+  bool has_turned_ = false;                               // before this step
 };
 
 }  // namespace

@@ -129,6 +129,19 @@ TEST(drag, swings_a_door_that_is_pushed_and_turns_one_about_an_axis_far_off) {
   EXPECT_FALSE(is_there(elsewhere));
 }
 
+TEST(drag, turns_a_wheel_past_a_full_turn) {
+  application app;
+  geometry *hub = app.line({0, 0, 0}, up), *side = app.plane({0, 0, 0}, up), *rim = app.point({3, 0, 0});
+  geometry* wheel = app.set({hub, side, rim, app.point({-3, 0, 0})});
+  app.coincident(hub, app.fixed(app.line({0, 0, 0}, up)));
+  app.coincident(side, app.fixed(app.plane({0, 0, 0}, up)));
+  for (int i = 1; i <= 9; ++i) {
+    const motion turn = motion::rotation({0, 0, 0}, up, i * std::numbers::pi / 4);
+    EXPECT_TRUE(app.drag({wheel}, turn));
+    expect_near(rim->at, turn({3, 0, 0}));
+  }
+}
+
 // The centre of the shaft isn't quite on its axis, and the hand shakes.
 TEST(drag, slides_a_shaft_in_its_bearing_without_spinning_it) {
   application app;
