@@ -116,15 +116,30 @@ class verdicts {
     for (const HXL3_mobility::movable& each : movable) set_mobility(*each.node, true, each.turns);
   }
 
-  // A curve or surface whose shape depends on other geometry can change when that geometry can move.
-  static void find_mobility_of_shape(HXL3_g_node& g) {
-    bool can_change = false;
-    for (const HXL3_h_node& half : g.h_nodes) {
-      const HXL3_d_node& d = half.d_node();
-      can_change |=
-          d.is_dependence() && d.g_node_1() == &g && d.g_node_2()->solve_state == HXL3_solve_state::placed;
+  // A curve or surface whose shape depends on other geometry can change when that can move or change.
+  static bool can_change(const HXL3_g_node& shape) {
+    for (const HXL3_h_node& half : shape.h_nodes)
+      if (const HXL3_d_node& d = half.d_node(); d.is_dependence() && d.g_node_1() == &shape &&
+                                                d.g_node_2()->solve_state == HXL3_solve_state::placed)
+        return true;
+    return false;
+  }
+  void find_mobility_of_shapes() {
+    std::vector<HXL3_g_node*> shapes;
+    HXL3_for_each_g_node(lists_, [&shapes](HXL3_basic_g_node& node) {
+      HXL3_g_node* g = node.as_g_node();
+      if (!g || !g->is_first_of_dependence()) return;
+      set_mobility(*g, false, false);
+      shapes.push_back(g);
+    });
+    for (bool is_complete = false; !is_complete;) {
+      is_complete = true;
+      for (HXL3_g_node* shape : shapes)
+        if (shape->solve_state != HXL3_solve_state::placed && can_change(*shape)) {
+          set_mobility(*shape, true, false);
+          is_complete = false;  // other shapes may depend on this one
+        }
     }
-    set_mobility(g, can_change, false);
   }
 
   bool is_determined(HXL3_basic_g_node& node) const {
@@ -156,10 +171,7 @@ class verdicts {
     for (HXL3_linked_nodes& linked :
          HXL3_find_connected_components(lists_, is_known, &HXL3_v_node::is_satisfied))
       find_mobility_of_component(std::move(linked));
-    if (lists_.seen.has_geometry(HXL3_kinds_seen::evaluated))
-      HXL3_for_each_g_node(lists_, [](HXL3_basic_g_node& node) {
-        if (HXL3_g_node* g = node.as_g_node(); g && g->is_first_of_dependence()) find_mobility_of_shape(*g);
-      });
+    if (lists_.seen.has_geometry(HXL3_kinds_seen::evaluated)) find_mobility_of_shapes();
     for (const HXL3_g_node_list* list : lists_.g_node_lists())
       for (HXL3_set_g_node& set : HXL3_sets_of(*list)) set.collect_member_changes();
   }

@@ -54,6 +54,24 @@ TEST(dependence, is_all_that_moves_a_curve) {
   EXPECT_NEAR(bead->at.y, 0, 1e-6);
 }
 
+TEST(dependence, of_a_curve_on_another_one_is_followed_in_a_drag) {
+  application app;
+  const string_to string(app, {5, 0, 0});
+  auto* above = app.curve(
+      [&string](double t) {
+        in_memory::curve_point there = string.curve->evaluate(t);
+        there.point.z += 1;
+        return there;
+      },
+      {0, 2});
+  app.dependence(above, string.curve);
+  auto* bead = app.point({2, 0, 1});
+  app.coincident(bead, above);
+  app.drag({string.end}, motion::translation({-2, 4, 0}));
+  EXPECT_EQ(app.status(above), HXL3_G_UNDER_DEFINED);
+  EXPECT_NEAR(length(cross(bead->at - vec{0, 0, 1}, {3, 4, 0})), 0, 1e-8);
+}
+
 TEST(dependence, is_told_when_a_curve_that_follows_fixed_geometry_misses) {
   application app;
   const string_to string(app, {3, 0, 0});
