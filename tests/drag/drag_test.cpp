@@ -1638,6 +1638,19 @@ TEST(drag, keeps_cones_in_touch_that_widen_the_same_way) {
   }
 }
 
+// They are given by circles at different heights of one cone.
+TEST(drag, turns_a_plug_in_its_conical_socket) {
+  application app;
+  const double half_angle = 0.5;
+  auto *socket = app.cone({0, 0, 2}, up, 2 * std::tan(half_angle), half_angle),
+       *plug = app.cone({0, 0, 3}, up, 3 * std::tan(half_angle), half_angle), *handle = app.point({3, 0, 4});
+  app.set({plug, handle});
+  app.coincident(plug, app.fixed(socket));
+  EXPECT_TRUE(app.drag({handle}, motion::rotation({}, up, 0.5)));
+  EXPECT_TRUE(app.satisfied());
+  expect_near(handle->at, {3 * std::cos(0.5), 3 * std::sin(0.5), 4});
+}
+
 // Where the distance is the radius, both walls are equally near.
 TEST(drag, keeps_the_distance_of_a_centre_from_the_wall_that_is_nearest) {
   for (const bool is_ball : {true, false}) {

@@ -277,6 +277,19 @@ TEST(single_geometry, has_planes_lie_beside_slender_cones) {
     }
 }
 
+TEST(single_geometry, rests_in_a_conical_seat_on_which_it_is_centred) {
+  application app;
+  auto* seat = app.fixed(app.cone({}, {0, 0, 1}, 1, 0.5));
+  geometry *ball = app.sphere({0.1, 0, 3}, 1.5), *ring = app.circle({0, 0.1, 3}, {0, 0, 1}, 2);
+  for (geometry* round : {ball, ring}) {
+    app.radius(round, round->radius);
+    app.concentric(round, seat);
+    app.tangent(round, seat);
+  }
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 // Two cones touch along a line, but one leans a little into the other.
 TEST(single_geometry, turns_a_cone_a_little_that_nearly_touches_another_along_a_line) {
   constexpr double half_angle = 0.3;

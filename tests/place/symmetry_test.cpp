@@ -175,12 +175,13 @@ TEST(symmetry, holds_between_crossing_cylinders_on_bodies_that_hold_each_other) 
   EXPECT_EQ(app.status(found), HXL3_D_SOLVED);
 }
 
+// The image of the cone is given by a wider circle.
 TEST(symmetry, places_images_of_tori_cones_and_ellipses) {
   application app;
   auto* mirror = app.fixed(app.plane({}, {1, 0, 0}));
   const vec at{4, 1, 0}, off{-4.1, 1.2, 0.1}, along = unit(vec{1, 2, 3}), tilted = unit(vec{-1, 2.1, 2.9});
   for (const auto& [original, image] : {std::pair(app.torus(at, along, 3, 1), app.torus(off, tilted, 3, 1)),
-                                        std::pair(app.cone(at, along, 1, 0.5), app.cone(off, tilted, 1, 0.5)),
+                                        std::pair(app.cone(at, along, 1, 0.5), app.cone(off, tilted, 3, 0.5)),
                                         std::pair(app.ellipse(at, along, across(along), 3, 2),
                                                   app.ellipse(off, tilted, across(tilted), 3, 2))}) {
     auto* found = app.symmetric(app.fixed(original), image, mirror);

@@ -249,15 +249,16 @@ bool HXL3_d_node::brings_axes_together() const {
 }
 
 // Concentric geometry only touches if the radii are equal. The exception is a circle and a sphere: the sphere
-// can rest on the circle.
+// can rest on the circle. Congruent ellipses and tori have equal radii, too, but the radius of a cone depends
+// on the point of its axis by which it is given.
 bool HXL3_d_node::implies_equal_radii() {
   const HXL3_g_node &end1 = *g_node_1(), &end2 = *g_node_2();
-  const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
-  if (!g1.has_declared_radius() || !g2.has_declared_radius()) return false;
-  if (symmetry_plane()) return true;
   if (is_dimension(HXL3_TANGENT))
-    return !are(end1, bits(kind::circle), end2, bits(kind::sphere)) && have_concentric_constraint(end1, end2);
-  return is_dimension(HXL3_COINCIDENT) && g1.declared_kind() == g2.declared_kind();
+    return are_both(end1, end2, has_radius) && !are(end1, bits(kind::circle), end2, bits(kind::sphere)) &&
+           have_concentric_constraint(end1, end2);
+  const HXL3_geometry &g1 = *end1.geometry, &g2 = *end2.geometry;
+  return (is_dimension(HXL3_COINCIDENT) || symmetry_plane()) && g1.has_declared_radius() &&
+         g1.declared_kind() == g2.declared_kind() && g1.declared_kind() != kind::cone;
 }
 
 HXL3_alignment HXL3_d_node::symmetry_sign() const {

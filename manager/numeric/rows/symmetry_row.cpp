@@ -44,6 +44,7 @@ HXL3_symmetry_row::HXL3_symmetry_row(HXL3_subdiagram& system, HXL3_d_node& symme
 
 bool HXL3_symmetry_row::evaluate(HXL3_equation* equations) const {
   const HXL3_dir_3d& normal = plane_->direction;
+  const HXL3_vec_3d point = first_->apex_or_centre();
 
   // A torque on the image acts on the first end by its mirror image, and on the second one in the opposite
   // sense. Nothing changes when all three move as one, so the plane gets the rest. The same holds for forces.
@@ -57,7 +58,7 @@ bool HXL3_symmetry_row::evaluate(HXL3_equation* equations) const {
   };
   const auto push_image = [&](HXL3_equation& equation, const HXL3_vec_3d& image, const HXL3_vec_3d& force) {
     const HXL3_vec_3d force1 = mirror(force, normal);
-    equation.push_apart(plane_, first_, first_->point, force1);
+    equation.push_apart(plane_, first_, point, force1);
     equation.push_apart(second_, plane_, image, force);
   };
 
@@ -74,14 +75,14 @@ bool HXL3_symmetry_row::evaluate(HXL3_equation* equations) const {
     turn_image(equations[2], first_->across[0], second_->across[1]);
   }
 
-  const HXL3_vec_3d image = first_->point + 2.0 * dot(plane_->point - first_->point, normal) * normal;
+  const HXL3_vec_3d image = point + 2.0 * dot(plane_->point - point, normal) * normal;
   const int position_count = equation_count() - direction_count_;
   // A plane is determined along its normal, an axis across itself.
   const HXL3_dir_3d* axes[] = {&second_->across[0], &second_->across[1], &second_->direction};
   for (int i = 0; i < position_count; ++i) {
     const HXL3_dir_3d& axis = *axes[position_count == 1 ? 2 : i];
     HXL3_equation& equation = equations[direction_count_ + i];
-    equation.residual = dot(image - second_->point, axis);
+    equation.residual = dot(image - second_->apex_or_centre(), axis);
     push_image(equation, image, axis);
   }
   return true;
