@@ -4,7 +4,9 @@
 #include <span>
 
 #include "foundation/globals.h"
+#include "foundation/thresholds.h"
 #include "values/common_normal_search.h"
+#include "values/pole.h"
 
 HXL3_common_normal_system::HXL3_common_normal_system(const moving_shape& first, const moving_shape& second,
                                                      const std::array<moving_shape::parameters, 2>& from,
@@ -43,10 +45,36 @@ bool HXL3_common_normal_system::evaluate_points() {
   offset_ = free_.perpendicular_part(now_[1].point - now_[0].point);
   bool is_defined = std::isfinite(length(offset_));
   for (unknown& u : std::span(unknowns_).first(count_)) {
-    u.speed = length(u.parameter == 0 ? now_[u.end].u : now_[u.end].v);
+    HXL3_vec_3d& along = u.parameter == 0 ? now_[u.end].u : now_[u.end].v;
+    if (!(length(along) > HXL3_singular) && shapes_[u.end]->parameter_count() == 2) along = pole_tangent(u);
+    u.speed = length(along);
     is_defined = is_defined && u.speed > HXL3_singular;
   }
   return is_defined;
+}
+
+// The normal at a smooth pole is perpendicular to all meridians. A second one shows whether it is smooth.
+HXL3_vec_3d HXL3_common_normal_system::pole_tangent(const unknown& around) const {
+  const int i = around.parameter;
+  const unknown& along = *(i == 0 ? &around + 1 : &around - 1);
+  const auto meridian = [i](const HXL3_surface_evaluation& at) { return i == 0 ? at.v : at.u; };
+  const HXL3_surface_evaluation& now = now_[around.end];
+  const HXL3_parameter_range range{along.on->low, along.on->high};
+  const HXL3_vec_3d tangent = HXL3_pole_tangent(meridian(now), now.uv, along.t, range).now;
+
+  moving_shape::parameters at{};
+  moving_shape::interval_pair on{};
+  for (const unknown* u : {&along, &around}) {
+    at[u->parameter] = u->t;
+    on[u->parameter] = u->on;
+  }
+  const auto [low, high, is_periodic] = *around.on;
+  at[i] = 0.5 * (around.t + (around.t > 0.5 * (low + high) ? low : high));
+  const HXL3_vec_3d other = meridian(shapes_[around.end]->evaluate(at, on)),
+                    normal = cross(meridian(now), tangent);
+  const bool is_smooth =
+      length(normal) > HXL3_singular && std::abs(dot(unit(normal), unit(other))) <= HXL3_nearly_parallel;
+  return is_smooth ? tangent : HXL3_vec_3d();
 }
 
 HXL3_vec_3d HXL3_common_normal_system::tangent_derivative(const unknown& of, const unknown& by) const {
@@ -80,7 +108,7 @@ bool HXL3_common_normal_system::choose_normal() {
   return length(perpendicular) > 1e-6;
 }
 
-// At a pole of a surface, where one derivative vanishes, the other parameter is moved towards its middle.
+// At a sharp pole, where one derivative vanishes, the other parameter is moved towards its middle.
 void HXL3_common_normal_system::leave_pole() {
   constexpr double share = 0.1;  // of the way there
   for (const unknown& singular : std::span(unknowns_).first(count_)) {

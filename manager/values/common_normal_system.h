@@ -53,6 +53,8 @@ class HXL3_common_normal_system {
 
  private:
   void complete_basis();
+  // The direction of a derivative that vanishes at a smooth pole. Zero at a sharp one.
+  HXL3_vec_3d pole_tangent(const unknown& around) const;
   void leave_pole();
   void move(unknown& u, double step);
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <random>
 #include <utility>
 
@@ -259,6 +260,24 @@ TEST(single_geometry, has_planes_touch_round_surfaces_next_to_where_they_are) {
     EXPECT_TRUE(app.satisfied());
     EXPECT_LT(length(plane->at - start), 0.1);
   }
+}
+
+// All meridians meet there.
+TEST(single_geometry, leaves_a_ball_on_the_top_of_a_dome) {
+  application app;
+  const auto dome = [](double r, double angle) {
+    const vec out = {std::cos(angle), std::sin(angle), 0}, around = {-out.y, out.x, 0};
+    return in_memory::surface_point{
+        r * out - vec{0, 0, 0.5 * r * r}, out - vec{0, 0, r}, r * around, {0, 0, -1}, around, -r * out};
+  };
+  auto *surface = app.fixed(app.surface(dome, {0, 1}, {0, 2 * std::numbers::pi, true})),
+       *ball = app.sphere({0, 0, 1}, 1);
+  app.radius(ball, 1);
+  app.concentric(ball, app.fixed(app.line({}, {0, 0, 1})));
+  app.tangent(ball, surface);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(ball->at.z, 1, 1e-8);
 }
 
 // Its apex is so far off that the plane had better turn than pass it.
