@@ -132,16 +132,16 @@ void HXL3_model_placement::join_new_parts(HXL3_moved_start& start) {
       std::ranges::any_of(joining, [](const HXL3_d_node* d) { return is_newly_driven(*d); });
   std::ranges::for_each(joining, [](HXL3_d_node* d) { determine_value(*d); });
   std::erase_if(joining, [](const HXL3_d_node* d) { return d->is_set_aside() || d->is_satisfied(); });
-  bool have_joined = false;
-  if (was_solved_) {
-    have_joined = HXL3_join_new_parts(joining, contradictions_);
-  } else {
+  if (!was_solved_) {
     // In a new model, a single unsatisfied constraint is mostly wrong.
     if (is_single) contradictions_.prove_around(HXL3_find_doubtful(joining));
     std::erase_if(joining, &HXL3_d_node::is_set_aside);
     if (!is_any_driven && (!are_first_parts_ || joining.empty())) return;
-    have_joined = are_first_parts_ && HXL3_join_new_parts(std::move(joining), HXL3_effort::restarts);
   }
+  prepare_curves();
+  const bool have_joined =
+      was_solved_ ? HXL3_join_new_parts(joining, contradictions_)
+                  : are_first_parts_ && HXL3_join_new_parts(std::move(joining), HXL3_effort::restarts);
   if (have_joined) start.move_here();
   start_over();
 }

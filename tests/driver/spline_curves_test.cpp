@@ -493,6 +493,20 @@ TEST(spline_curve, keeps_the_points_that_it_runs_through_when_it_is_rigid) {
   EXPECT_TRUE(curve->is_erased) << "it can't be without its points";
 }
 
+TEST(spline_curve, stays_on_its_points_when_a_constraint_is_added) {
+  for (const bool is_on_curve : {true, false}) {
+    application app;
+    std::vector<geometry*> nodes;
+    for (const vec& at : arch) nodes.push_back(app.point(at));
+    geometry *curve = app.spline({.nodes = nodes, .parameters = {0, 1, 2, 3}}), *peg = app.point({3, 5, 1});
+    app.evaluate();
+    app.coincident(app.fixed(peg), is_on_curve ? curve : nodes[1]);
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    for (int i = 0; i < 4; ++i) EXPECT_LT(length(evaluate(app, curve, i) - nodes[i]->at), 1e-6);
+  }
+}
+
 TEST(flexible_spline, keeps_its_distance_while_what_shapes_it_moves) {
   for (const double y : {-3.0, -1.0, 4.0})
     for (const bool has_points : {false, true}) {
