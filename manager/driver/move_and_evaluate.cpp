@@ -26,6 +26,10 @@ bool is_held_by_members(HXL3_set_g_node& set) {
          });
 }
 
+bool are_equal(const HXL3_transform_3d& a, const HXL3_transform_3d& b) {
+  return (a * b.inverse()).is_identity();
+}
+
 // The places that the application asks for. Evaluation steps start from there as long as this lives.
 class asked_places {
  public:
@@ -41,14 +45,18 @@ class asked_places {
   void add(HXL3_g_node& body, const HXL3_move_record& place) {
     HXL3_set_g_node* const set = body.as_set_g_node();
     if (set && is_held_by_members(*set)) return;
+    agree_ &= !body.move_record || are_equal(body.move_record->transform, place.transform);
     body.move_record = std::make_shared<HXL3_move_record>(place);
     if (set)
       for (HXL3_si_node& entry : set->member_list)
         if (!entry.member.is_itself_fixed || set->is_fixed()) entry.member.move_record = body.move_record;
   }
+  // False if members of a rigid set were given different motions. The last one counts then.
+  bool agree() const { return agree_; }
 
  private:
   HXL3_node_lists& lists_;
+  bool agree_ = true;
 };
 
 // A rigid set can't go to the asked place if a fixed member would have to move. Then all of it returns.
@@ -69,7 +77,7 @@ void return_to_fixed_members(HXL3_set_g_node& set) {
 
 bool is_where_asked(const HXL3_g_node* node) {
   if (!node || !node->move_record) return false;
-  return (node->move_record->transform * node->geometry->current_transform().inverse()).is_identity();
+  return are_equal(node->move_record->transform, node->geometry->current_transform());
 }
 
 bool has_radius_asked(const HXL3_g_node* node) {
@@ -151,7 +159,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
   system_.was_moved = true;
   const bool is_there = std::ranges::all_of(moved, is_where_asked) ||
                         (drag && drag->dragged().size() == moved.size() && drag->has_arrived());
-  const bool is_exact = is_there && std::ranges::all_of(moved, has_radius_asked);
+  const bool is_exact = is_there && places.agree() && std::ranges::all_of(moved, has_radius_asked);
   report(all);
   return is_exact ? HXL3_M_AND_E_SUCCEEDED_EXACTLY : HXL3_M_AND_E_SUCCEEDED;
 }

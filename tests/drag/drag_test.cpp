@@ -1600,6 +1600,20 @@ TEST(move_and_evaluate, takes_the_body_of_a_moved_point_along) {
   expect_near(other->at, {3, 2, 0});
 }
 
+TEST(move_and_evaluate, tells_when_members_of_a_body_are_given_different_motions) {
+  application app;
+  geometry *corner = app.point({}), *other = app.point({0, 3, 0});
+  app.set({corner, other});
+  HXL3_g_node* const list[] = {app.node(corner), app.node(other)};
+  const double along_x[4][4] = {{1, 0, 0, 1}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+  const double along_y[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 1}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+  for (const bool is_same : {true, false}) {
+    const double(*const transforms[])[4] = {along_x, is_same ? along_x : along_y};
+    EXPECT_EQ(HXL3_move_and_evaluate(app.system(), 2, list, transforms, nullptr, HXL3_MOVE_EVAL_STANDARD),
+              is_same ? HXL3_M_AND_E_SUCCEEDED_EXACTLY : HXL3_M_AND_E_SUCCEEDED);
+  }
+}
+
 TEST(move_and_evaluate, moves_a_fixed_body_once_with_all_that_it_holds) {
   application app;
   geometry *held = app.point({4, 0, 3}), *other = app.point({2, 0, 0}), *hung = app.point({4, 4, 3});
