@@ -367,6 +367,7 @@ void HXL3_model_building::fix(HXL3_g_node* g) {
   };
   open_all();
   g->toggle_fixed();
+  g->step_when_fixed = present_step_.number();
   g->after_fix_change();
   open_all();
 }

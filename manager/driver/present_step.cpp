@@ -69,6 +69,7 @@ void HXL3_present_step::bring_all(HXL3_node_lists& lists) {
 void HXL3_present_step::open_after_undo(HXL3_node_lists& lists) {
   open();
   bring_all(lists);
+  first_step_ = step_;
   HXL3_for_each_g_node(lists, [](HXL3_basic_g_node& node) { start_from_here(node); });
   HXL3_for_each_v_node(lists, [](HXL3_v_node& node) { start_from_here(node); });
 }

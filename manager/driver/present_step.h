@@ -26,6 +26,12 @@ class HXL3_present_step {
   bool was_undone() const { return was_undone_; }   // also when the model has changed since
   void open_after_undo(HXL3_node_lists& lists);     // the steps that were undone can't be redone then
 
+  std::int32_t number() const { return step_; }
+  // The first step that an undo takes back.
+  std::int32_t first_undone(HXL3_undo_mode mode) const {
+    return mode == HXL3_UNDO_TO_INITIAL ? first_step_ : step_;
+  }
+
   void bring(HXL3_basic_g_node& node);
   void bring(HXL3_v_node& constraint);
   void bring_body(HXL3_basic_g_node& body);  // with its members and their constraints

@@ -10,14 +10,20 @@
 
 namespace {
 
-// Bodies with fixed geometry stay in an undo. Once they are free again, another undo moves them with the
-// other bodies.
+// Bodies with geometry that was fixed since the first undone step stay in an undo. Once they are free again,
+// another undo moves them with the other bodies. Geometry that was fixed before returns: the application may
+// have dragged it, and bodies turn about fixed members.
 class staying_geometry {
  public:
-  explicit staying_geometry(HXL3_node_lists& lists) {
-    HXL3_for_each_g_node(lists, [this](HXL3_basic_g_node& node) {
+  staying_geometry(HXL3_node_lists& lists, std::int32_t first_undone) {
+    HXL3_for_each_g_node(lists, [&](HXL3_basic_g_node& node) {
       HXL3_g_node* const g = node.as_any_g_node();
-      if (!g || g->rigid_set() || !(g->is_fixed() || HXL3_has_fixed_member(g))) return;
+      if (!g || g->rigid_set()) return;
+      bool stays = false;
+      HXL3_for_each_in_body(*g, [&](const HXL3_g_node& each) {
+        stays |= each.is_itself_fixed && each.step_when_fixed >= first_undone;
+      });
+      if (!stays) return;
       HXL3_for_each_in_body(*g, [this](HXL3_g_node& each) { places_.emplace_back(&each, *each.geometry); });
     });
   }
@@ -59,7 +65,7 @@ void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
   if (undo_mode == HXL3_UNDO_TO_PREVIOUS && system_.drag.undo_step()) return;
   system_.building.update_cache();
   present_step_.bring_all(node_lists_);
-  const staying_geometry staying(node_lists_);
+  const staying_geometry staying(node_lists_, present_step_.first_undone(undo_mode));
   const auto undo_all = [&](auto undo) {
     HXL3_for_each_g_node(node_lists_, undo);
     staying.put_back();

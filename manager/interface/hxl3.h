@@ -142,7 +142,7 @@ void HXL3_reset(HXL3_dimension_system* system);
 // Returns all geometry to where it was before the last HXL3_evaluate (HXL3_UNDO_TO_INITIAL), or before the
 // last evaluation of any kind (HXL3_UNDO_TO_PREVIOUS), and restores the statuses of that time. A second call
 // with the same mode reverses the first one. After an undo to the initial state, HXL3_UNDO_TO_PREVIOUS has no
-// effect.
+// effect. Geometry that was fixed since then stays, and its rigid set with it.
 void HXL3_undo_evaluation(HXL3_dimension_system* system, HXL3_undo_mode mode);
 
 // Moves each geometry by its matrix, unless that is null, adds the value to its radius, and evaluates the

@@ -111,6 +111,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   // Frequently read members come first.
   HXL3_status_history<HXL3_g_node_status> under_status;
   bool was_moved_by_application = false;  // since the last evaluation
+  std::int32_t step_when_fixed = 0;       // the last evaluation step before it was fixed
   std::unique_ptr<HXL3_geometry> geometry;
   HXL3_set_g_node* containing_set = nullptr;
   HXL3_si_node* set_entry = nullptr;                                // in the member list of the rigid set

@@ -26,19 +26,22 @@ void expect_near(const vec& found, const vec& expected, double tolerance = 1e-6)
 }
 
 TEST(drag, counts_a_motion_from_where_the_drag_began) {
-  application app;
-  geometry* point = app.point({1, 2, 3});
-  for (int i = 1; i <= 3; ++i) {
-    EXPECT_TRUE(app.drag({point}, motion::translation({1.0 * i, 0, 0})));
-    expect_near(point->at, {1.0 + i, 2, 3});
-  }
-  EXPECT_TRUE(app.drag({point}, motion::translation({3, 0, 0})));
-  expect_near(point->at, {4, 2, 3});
+  for (const bool is_fixed : {false, true}) {
+    application app;
+    geometry* point = app.point({1, 2, 3});
+    if (is_fixed) app.fixed(point);
+    for (int i = 1; i <= 3; ++i) {
+      EXPECT_TRUE(app.drag({point}, motion::translation({1.0 * i, 0, 0})));
+      expect_near(point->at, {1.0 + i, 2, 3});
+    }
+    EXPECT_TRUE(app.drag({point}, motion::translation({3, 0, 0})));
+    expect_near(point->at, {4, 2, 3});
 
-  app.undo(HXL3_UNDO_TO_INITIAL);
-  expect_near(point->at, {1, 2, 3});
-  EXPECT_TRUE(app.drag({point}, motion::translation({5, 0, 0})));
-  expect_near(point->at, {6, 2, 3});
+    app.undo(HXL3_UNDO_TO_INITIAL);
+    expect_near(point->at, {1, 2, 3});
+    EXPECT_TRUE(app.drag({point}, motion::translation({5, 0, 0})));
+    expect_near(point->at, {6, 2, 3});
+  }
 }
 
 TEST(drag, can_be_undone_since_the_evaluation_before_it) {

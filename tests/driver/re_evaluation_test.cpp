@@ -541,6 +541,50 @@ TEST(undo, takes_a_constraint_back_to_where_it_ended_on_a_curve) {
   EXPECT_NEAR(on->end(curve).u, 2, 1e-6);
 }
 
+// Bodies turn about fixed members, and fixed geometry may be dragged.
+TEST(undo, returns_geometry_that_was_fixed_before) {
+  for (const HXL3_undo_mode mode : {HXL3_UNDO_TO_PREVIOUS, HXL3_UNDO_TO_INITIAL}) {
+    application app;
+    auto *hook = app.fixed(app.point(9 * y)), *tip = app.point(3 * x), *lamp = app.point({3, 0, -2});
+    app.set({app.fixed(app.point({})), tip});
+    auto* rope = app.distance(hook, tip, 8);
+    app.distance(tip, lamp, 2);
+    const std::pair<const char*, std::function<void()>> changes[] = {
+        {"a first evaluation", [&] { app.evaluate(); }},
+        {"another value", [&] { rope->value = 7, app.evaluate(); }},
+        {"a drag of the body", [&] { app.drag({tip}, motion::translation(z)); }},
+        {"a drag of fixed geometry", [&] { app.drag({hook}, motion::translation(z)); }},
+        {"a move of fixed geometry", [&] { app.move_and_evaluate(hook, motion::translation(z)); }}};
+    for (const auto& [name, change] : changes) {
+      const vec before[] = {hook->at, tip->at, lamp->at};
+      change();
+      EXPECT_GT(length(tip->at - before[1]), 0.01) << name;
+      app.undo(mode);
+      EXPECT_LT(length(hook->at - before[0]), 1e-9) << name;
+      EXPECT_LT(length(tip->at - before[1]), 1e-9) << name;
+      EXPECT_LT(length(lamp->at - before[2]), 1e-9) << name;
+      app.evaluate();
+    }
+  }
+}
+
+// The last evaluation began where another one was undone.
+TEST(undo, returns_a_body_that_was_fixed_after_an_earlier_evaluation) {
+  application app;
+  auto *pin = app.point({}), *tip = app.point(3 * x), *hook = app.fixed(app.point(9 * y));
+  app.set({pin, tip});
+  auto* rope = app.distance(hook, tip, 8);
+  app.evaluate();
+  app.fixed(pin);
+  app.undo();
+  const vec before = tip->at;
+  rope->value = 7;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+  app.undo();
+  EXPECT_LT(length(tip->at - before), 1e-9);
+}
+
 TEST(re_evaluation, changes_nothing_when_nothing_has_changed) {
   application app;
   auto *wall = app.fixed(app.point({})), *shelf = app.point(4 * x), *lamp = app.point({5, 4, 0}),
