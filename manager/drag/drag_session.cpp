@@ -46,11 +46,15 @@ class released_geometry {
   std::vector<HXL3_g_node*> released_;
 };
 
-// Skew axes may have become so nearly parallel that their distance is measured as that of parallel ones, and
-// is another one. Any other error after a step is due to rounding.
-bool have_lost_distance(const HXL3_d_node* d) {
+// Parallel axes and sweeps have another distance than skew ones, and other equations. So these don't hold any
+// more if a step has turned skew axes parallel, or an axis away from the rulings of a sweep. Any other error
+// after a step is due to rounding.
+bool has_lost_distance(const HXL3_d_node* d) {
+  const auto has_axis = [](const HXL3_g_node* end) {
+    return end->geometry->has_direction() && !end->geometry->is_plane();
+  };
   return (d->is_dimension(HXL3_DISTANCE) || d->is_dimension(HXL3_TANGENT)) &&
-         d->g_node_1()->geometry->has_axis() && d->g_node_2()->geometry->has_axis() && !d->is_satisfied();
+         std::ranges::all_of(d->ends(), has_axis) && !d->is_satisfied();
 }
 
 }  // namespace
@@ -98,7 +102,14 @@ HXL3_drag_session::result HXL3_drag_session::follow_hand(const HXL3_kept_places&
       {"drag: off a dead centre", &HXL3_drag_session::leave_dead_centre},
       {"drag: back along the trail", &HXL3_drag_session::go_back},
   };
+  const auto have_lost_distance = [this] {
+    return std::ranges::any_of(moving().constraints, has_lost_distance);
+  };
   result found = HXL3_project_onto_constraints(problem());
+  for (int i = 0; i < 3 && found.is_placed() && have_lost_distance(); ++i) {
+    found = HXL3_project_onto_constraints(problem());  // with the equations that apply now
+    if (!found.is_placed()) start.put_back();
+  }
   for (const auto& [name, try_branch] : branches)
     if (const std::optional<result> other = (this->*try_branch)(start, found)) {
       HXL3_note_strategy(name, true);
@@ -112,7 +123,7 @@ HXL3_drag_session::result HXL3_drag_session::follow_hand(const HXL3_kept_places&
   if (settings.mode != HXL3_DRAG_MAXIMUM_MOVE && !found.is_determined && trail_.leads_home(hand_->target()))
     HXL3_slide_home(problem(), std::min(trail_.hand_motion(), trail_.motion_of(moving())), true);
 
-  if (std::ranges::any_of(moving().constraints, have_lost_distance)) {
+  if (have_lost_distance()) {
     start.put_back();  // the next evaluation would move them, so only the hand moves in this step
     found.gap = trail_.gap_before() + trail_.hand_motion();
   }

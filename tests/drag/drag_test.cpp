@@ -1655,6 +1655,23 @@ TEST(drag, keeps_cones_in_touch_that_widen_the_same_way) {
   }
 }
 
+TEST(drag, keeps_a_bar_in_touch_that_lies_along_a_channel) {
+  for (const double radius : {0.0, 0.5}) {
+    application app;
+    const auto profile = [](double t) {
+      return in_memory::curve_point{{t, 0.05 * t * t, 0}, {1, 0.1 * t, 0}, {0, 0.1, 0}};
+    };
+    geometry *channel = app.fixed(app.sweep(profile, up, {-9, 9})), *handle = app.point({1, 2, 3}),
+             *bar = radius > 0 ? app.cylinder({0, radius, 0}, up, radius) : app.line({}, up);
+    app.set({bar, handle, app.point({-1, 2, 1})});
+    app.tangent(bar, channel);
+    for (int i = 1; i <= 9; ++i) {
+      EXPECT_TRUE(app.drag({handle}, motion::translation(0.1 * i * vec{1, 1, 1})));
+      EXPECT_TRUE(app.satisfied()) << "radius " << radius << ", step " << i;
+    }
+  }
+}
+
 // They are given by circles at different heights of one cone.
 TEST(drag, turns_a_plug_in_its_conical_socket) {
   application app;
