@@ -119,7 +119,8 @@ void read_again(const HXL3_linked_bodies& moving) {
 
 HXL3_solve_type HXL3_drag::take_step(std::unique_ptr<HXL3_hand> hand, const HXL3_drag_settings& settings,
                                      HXL3_drag_result& result) {
-  const bool goes_on = session_ && session_->goes_on_with(*hand);
+  // An undo to where the drag began also takes back the evaluation in its first step.
+  const bool goes_on = session_ && !present_step_.was_undone() && session_->goes_on_with(*hand);
   const bool is_increment = goes_on && session_->settings == settings;
   HXL3_evaluated found;
   if (goes_on)
@@ -178,8 +179,8 @@ void HXL3_drag::open_step(const HXL3_linked_bodies& moving) {
 void HXL3_drag::go_on() {
   session_->follow_changes_at_rest();
   read_again(session_->moving());
-  is_by_hand_alone_ = !system_.evaluation.begin_step();
-  if (!is_by_hand_alone_) system_.evaluation.report_all(HXL3_UNDO_TO_PREVIOUS);
+  present_step_.open();
+  is_by_hand_alone_ = true;
   open_step(session_->moving());
 }
 

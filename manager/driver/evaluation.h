@@ -39,7 +39,6 @@ class HXL3_evaluation : HXL3_driver_part {
   HXL3_evaluated run(const HXL3_evaluation_request& asked);
   void report(const HXL3_evaluated& found);
   void report_moved(const HXL3_linked_bodies& moved);
-  void report_all(HXL3_undo_mode since);
   void find_reasons();  // of contradictions
 
   // --- The graph before a placement (graph_start.cpp) ---
@@ -54,9 +53,6 @@ class HXL3_evaluation : HXL3_driver_part {
   // --- Undo (undo.cpp) ---
 
   void undo_evaluation(HXL3_undo_mode mode);
-  // Begins the step that an undo to the previous state takes back. True when the last step was undone to the
-  // initial state.
-  bool begin_step();
 
  private:
   HXL3_evaluated find_changes(const HXL3_evaluation_request& asked);
@@ -70,5 +66,7 @@ class HXL3_evaluation : HXL3_driver_part {
   void clear_graph();
   void initialise(auto&& geometry, auto&& constraints, auto&& radii, auto&& equations);
   void free_determined_sets();
+  void report_all(HXL3_undo_mode since);
+  void begin_step();  // that an undo to the previous state takes back
   void swap_statuses(HXL3_undo_mode which);
 };

@@ -49,15 +49,11 @@ HXL3_driver_state after_undo(HXL3_driver_state state) {
 
 // After an undo, the statuses of the last evaluation count again until the next one has found its own.
 // Without any geometry there is nothing to evaluate, and the model stays undone.
-bool HXL3_evaluation::begin_step() {
-  if (!present_step_.was_undone() || has_nothing_to_place()) {
-    present_step_.open();
-    return false;
-  }
+void HXL3_evaluation::begin_step() {
+  if (!present_step_.was_undone() || has_nothing_to_place()) return present_step_.open();
   present_step_.open_after_undo(node_lists_);
   swap_statuses(HXL3_UNDO_TO_INITIAL);
   if (system_.stays_undone()) system_.state = after_undo(system_.state);
-  return true;
 }
 
 void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {

@@ -58,6 +58,19 @@ TEST(drag, can_be_undone_since_the_evaluation_before_it) {
   }
 }
 
+// The first call also evaluates the model, and the undo takes that back as well.
+TEST(drag, evaluates_the_model_again_after_an_undo) {
+  application app;
+  geometry *lamp = app.point({5, 0, 0}), *dragged = app.point({0, 9, 0});
+  app.distance(lamp, app.fixed(app.point({})), 3);
+  for (int i = 0; i < 2; ++i) {
+    app.drag({dragged}, motion::translation(up));
+    expect_near(dragged->at, {0, 9, 1});
+    EXPECT_TRUE(app.satisfied());
+    if (i == 0) app.undo();
+  }
+}
+
 TEST(drag, ends_with_a_change_of_the_model_and_takes_it_along_from_the_first_step_on) {
   application app;
   geometry *floor = app.fixed(app.plane({0, 0, 0}, up)), *held = app.point({3, 4, 1}),
