@@ -688,25 +688,42 @@ TEST(drag, moves_nothing_along_the_line_of_sight) {
 }
 
 TEST(drag, turns_a_body_about_an_axis_that_stays) {
-  application app;
-  geometry *axis = app.line({1, 0, 0}, up), *arm = app.line({3, 0, 0}, {1, 0, 0});
-  app.distance(axis, arm, 0);
-  HXL3_g_node* const nodes[] = {app.node(arm), app.node(axis)};
-  for (int i = 1; i <= 10; ++i) {
-    const motion by = motion::rotation({1, 0, 0}, up, 0.1 * i);
-    double matrix[4][4] = {};
-    matrix[3][3] = 1;
-    for (int k = 0; k < 3; ++k) {
-      const vec& row = by.rows[k];
-      const double shift[] = {by.shift.x, by.shift.y, by.shift.z};
-      std::ranges::copy(std::array{row.x, row.y, row.z, shift[k]}, matrix[k]);
+  using maker = geometry* (*)(application&);
+  constexpr maker makers[] = {
+      [](application& app) {
+        return app.line({1, 0, 0}, up);
+      },
+      [](application& app) {
+        return app.cone({1, 0, 0}, up, 1, 0.5);
+      },
+      [](application& app) {
+        return app.torus({1, 0, 0}, up, 3, 1);
+      },
+      [](application& app) {
+        return app.ellipse({1, 0, 0}, up, {1, 0, 0}, 3, 1);
+      },
+  };
+  for (const maker make_axis : makers) {
+    application app;
+    geometry *axis = make_axis(app), *arm = app.line({3, 0, 0}, {1, 0, 0});
+    app.perpendicular(axis, arm);
+    HXL3_g_node* const nodes[] = {app.node(arm), app.node(axis)};
+    for (int i = 1; i <= 10; ++i) {
+      const motion by = motion::rotation({1, 0, 0}, up, 0.1 * i);
+      double matrix[4][4] = {};
+      matrix[3][3] = 1;
+      for (int k = 0; k < 3; ++k) {
+        const vec& row = by.rows[k];
+        const double shift[] = {by.shift.x, by.shift.y, by.shift.z};
+        std::ranges::copy(std::array{row.x, row.y, row.z, shift[k]}, matrix[k]);
+      }
+      HXL3_drag_result result;
+      HXL3_dynamic_evaluate(app.system(), 2, nodes, matrix, &result, HXL3_DT_AXIAL_ROTATION,
+                            HXL3_DRAG_MINIMUM_MOVE, HXL3_DRAG_SPECIFIC);
+      EXPECT_EQ(result, HXL3_DRAG_SUCCEEDED);
+      expect_near(arm->along, {std::cos(0.1 * i), std::sin(0.1 * i), 0});
+      EXPECT_EQ(axis->n_moves, 0);
     }
-    HXL3_drag_result result;
-    HXL3_dynamic_evaluate(app.system(), 2, nodes, matrix, &result, HXL3_DT_AXIAL_ROTATION,
-                          HXL3_DRAG_MINIMUM_MOVE, HXL3_DRAG_SPECIFIC);
-    EXPECT_EQ(result, HXL3_DRAG_SUCCEEDED);
-    expect_near(arm->along, {std::cos(0.1 * i), std::sin(0.1 * i), 0});
-    expect_near(axis->at, {1, 0, 0});
   }
 }
 
