@@ -237,14 +237,12 @@ class changed_placement : HXL3_driver_part {
     for (HXL3_v_node* v : changes_.constraints())
       if (HXL3_d_node* d = v->as_d_node(); d && may_ask_for_other_side(*d)) HXL3_read_sides(*d);
 
-    std::optional<HXL3_linked_bodies> moved = HXL3_follow_changes(plan_, all, prepare);
+    std::optional<HXL3_linked_bodies> moved = HXL3_follow_changes(plan_, all, chosen, prepare);
     const auto is_missed = [](const HXL3_d_node* d) {
       return !d->between_known && d->reported.current == HXL3_D_SOLVED && !d->is_satisfied();
     };
     if (!moved || std::ranges::any_of(moved->constraints, is_missed)) return {};
     if (all.geometry().empty()) HXL3_make_motion_sparse(system_, *moved);
-    for (HXL3_g_node* node : chosen)
-      if (std::ranges::find(moved->bodies, node) == moved->bodies.end()) moved->add_with_constraints(*node);
     return moved;
   }
 

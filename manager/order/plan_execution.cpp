@@ -82,6 +82,10 @@ class plan_execution {
     }
   }
 
+  void note_moved(std::span<HXL3_g_node* const> bodies) {
+    for (HXL3_g_node* body : bodies) prepare(*body);
+  }
+
   // Returns the first step without a solution; none when all constraints hold.
   int run();
 
@@ -332,13 +336,14 @@ int HXL3_solve_new_steps(HXL3_construction_plan& plan, HXL3_step_solver& solver,
 // At first, values change to their targets at once. If that has no solution, or bodies have passed each
 // other, they change in increments, so that each body stays on its side.
 std::optional<HXL3_linked_bodies> HXL3_follow_changes(
-    HXL3_construction_plan& plan, const HXL3_changes& changes,
+    HXL3_construction_plan& plan, const HXL3_changes& changes, std::span<HXL3_g_node* const> moved_before,
     const std::function<void(HXL3_basic_g_node&)>& prepare) {
   plan.unsolved = nullptr;
   HXL3_step_solver solver(plan);
   plan_execution execution(plan, solver, prepare);
   HXL3_value_continuation values(changes);
   const HXL3_linked_bodies& moved = execution.moved;
+  execution.note_moved(moved_before);
   execution.enqueue(changes);
   bool is_solved = execution.run() == none;
   if (values.is_useful() && moved.bodies.size() <= HXL3_many && (!is_solved || has_passed_neighbour(moved))) {

@@ -241,6 +241,7 @@ void HXL3_step_solver::predict_start(const HXL3_construction_step& step) const {
     HXL3_vec_3d before, now;
   };
   std::vector<moved_place> places;
+  std::vector<HXL3_direction_pair> turns;
   for (const HXL3_d_node* d : step.constraints) {
     HXL3_g_node *end = d->g_node_1(), *other = d->g_node_2();
     if (!is_in_step(HXL3_free_body_of(*end))) std::swap(end, other);
@@ -250,6 +251,10 @@ void HXL3_step_solver::predict_start(const HXL3_construction_step& step) const {
     const bool counts = step.is_determined() ? other->has_type(HXL3_centred_kinds) : neighbour != nullptr;
     if (!counts) {
       if (neighbour && has_moved(*neighbour)) return;
+      if (other->geometry->is_plane()) {  // the body stays above its floor and doesn't tilt
+        const HXL3_dir_3d normal = other->geometry->direction();
+        turns.push_back({normal, normal});
+      }
       continue;
     }
     const HXL3_vec_3d now = other->geometry->position(), before = place_before(*other);
@@ -260,7 +265,6 @@ void HXL3_step_solver::predict_start(const HXL3_construction_step& step) const {
   if (places.size() < 2) return;
   const moved_place& first = places.front();
   const HXL3_vec_3d displacement = first.now - first.before;
-  std::vector<HXL3_direction_pair> turns;
   for (const moved_place& each : std::span(places).subspan(1)) {
     const HXL3_vec_3d from = each.before - first.before, to = each.now - first.now;
     if (!step.is_determined() && length(to - from) > alike * length(displacement)) return;

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <utility>
 #include <vector>
@@ -820,6 +821,34 @@ TEST(chirality, leads_several_at_once_and_beside_a_contradiction) {
   app.re_evaluate();
   EXPECT_LT(length(one->at - vec{1, 1, -3}), 1e-7);
   EXPECT_LT(length(other->at - vec{2, 1, -1}), 1e-7);
+}
+
+// One point hangs on the lamp and two posts, the other on the lamp, a post and a wall.
+TEST(chirality, leaves_points_on_their_sides_that_follow) {
+  application app;
+  auto *lamp = hang(app, app.point({1, 1, 3})), *one = app.point({5, 3, 4}), *other = app.point({6, 1, 1}),
+       *wall = app.fixed(app.plane({}, y));
+  geometry* const posts[] = {app.fixed(app.point({7, 1, 1})), app.fixed(app.point({6, 5, 1})),
+                             app.fixed(app.point({-3, -4, 3}))};
+  for (auto* on : {lamp, posts[0], posts[1]}) app.distance(one, on, length(one->at - on->at));
+  for (auto* on : {lamp, posts[2]}) app.distance(other, on, length(other->at - on->at));
+  app.distance(other, wall, 1);
+  app.evaluate();
+  const vec home[] = {one->at, other->at};
+  const auto sides = [&] {
+    const auto spans = [lamp](const vec& a, const vec& b, const geometry* point) {
+      return dot(cross(a, b), point->at - lamp->at) > 0;
+    };
+    return std::array{spans(posts[0]->at - lamp->at, posts[1]->at - lamp->at, one),
+                      spans(posts[2]->at - lamp->at, y, other), other->at.y > 0};
+  };
+  const auto before = sides();
+  take_next_place(app, lamp);
+  EXPECT_GT(length(one->at - home[0]), 1);
+  EXPECT_GT(length(other->at - home[1]), 1);
+  EXPECT_EQ(sides(), before);
+  take_next_place(app, lamp);
+  EXPECT_LT(length(one->at - home[0]) + length(other->at - home[1]), 1e-6);
 }
 
 // On the side where it is drawn there is no place, so it is found by a search.
