@@ -97,6 +97,28 @@ void return_to_where_all_held(const HXL3_node_lists& lists) {
   }
 }
 
+bool lacks_asked_radius(HXL3_g_node* node) {
+  return node && node->move_record && !has_radius_asked(node) && HXL3_may_have_any_radius(*node);
+}
+
+// Gives geometry its asked radius, at the asked place or else where it is, if all other geometry can follow.
+void take_radii(std::span<HXL3_g_node* const> moved, HXL3_model_placement& placement) {
+  const HXL3_linked_bodies all = placement.all_free();
+  const auto is_moved = [moved](HXL3_basic_g_node& node) {
+    return std::ranges::find(moved, node.as_any_g_node()) != moved.end();
+  };
+  for (const bool is_at_place : {true, false}) {
+    HXL3_trial resized(all);
+    if (is_at_place)
+      placement.start_pass();
+    else
+      for (HXL3_g_node* node : moved)
+        if (lacks_asked_radius(node)) node->apply_asked_radius();
+    placement.place_simultaneously(is_moved);
+    if (resized.keep(all.hold() && std::ranges::none_of(moved, lacks_asked_radius))) return;
+  }
+}
+
 // Drags the geometry as near to its asked places as the constraints allow, and moves other bodies with it.
 // Null when all of it is fixed.
 std::unique_ptr<HXL3_drag_session> draw_closer(std::span<HXL3_g_node* const> moved,
@@ -143,6 +165,7 @@ HXL3_m_and_e_outcome HXL3_evaluation::move_and_evaluate(HXL3_g_node_span moved,
     return_to_where_all_held(node_lists_);
     placement.place_simultaneously();
     HXL3_choose_among_solutions(system_, {});
+    if (std::ranges::any_of(moved, lacks_asked_radius)) take_radii(moved, placement);
     for (HXL3_g_node* node : moved)
       if (HXL3_set_g_node* set = node ? node->set_or_self()->as_set_g_node() : nullptr;
           set && !set->is_fixed())

@@ -107,6 +107,7 @@ class HXL3_g_node : public HXL3_basic_g_node {
   HXL3_vec_3d invariant_part(const HXL3_vec_3d& shift, const HXL3_dir_3d& own_direction);
   void apply_motion(const HXL3_transform_3d& motion, double radius_change);
   void apply_move_record();  // applies the motion of HXL3_move_and_evaluate
+  void apply_asked_radius();
 
   // Frequently read members come first.
   HXL3_status_history<HXL3_g_node_status> under_status;

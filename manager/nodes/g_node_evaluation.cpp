@@ -155,7 +155,13 @@ bool HXL3_g_node::radius_free() {
 void HXL3_g_node::apply_move_record() {
   geometry->clear_change();
   geometry->set_transform(move_record->transform);
-  if (geometry->has_radius() && !rigid_set()) geometry->set_value(move_record->radius_change);
+  apply_asked_radius();
+}
+
+void HXL3_g_node::apply_asked_radius() {
+  const double change = move_record->radius_change;
+  const bool is_negative = geometry->radius() - geometry->current_value() + change < 0.0;
+  if (geometry->has_radius() && !rigid_set() && !is_negative) geometry->set_value(change);
 }
 
 // --- Moving ---

@@ -409,13 +409,12 @@ bool application::drag_to_ray(geometry* dragged, const vec& point, const vec& di
 }
 
 HXL3_m_and_e_outcome application::move_and_evaluate(geometry* moved, const motion& by,
-                                                    HXL3_move_eval_mode mode) {
+                                                    HXL3_move_eval_mode mode, double growth) {
   double rows[4][4];
   to_rows(by, rows);
   HXL3_g_node* const list[] = {node(moved)};
   const double(*const transforms[])[4] = {rows};
-  const double values[] = {0.0};
-  const HXL3_m_and_e_outcome outcome = HXL3_move_and_evaluate(system(), 1, list, transforms, values, mode);
+  const HXL3_m_and_e_outcome outcome = HXL3_move_and_evaluate(system(), 1, list, transforms, &growth, mode);
   read_splines();
   return outcome;
 }

@@ -93,7 +93,8 @@ class application {
                    HXL3_drag_mode mode = HXL3_DRAG_MINIMUM_MOVE,
                    HXL3_drag_option option = HXL3_DRAG_POSSIBLE);
   HXL3_m_and_e_outcome move_and_evaluate(geometry* moved, const motion& by,
-                                         HXL3_move_eval_mode mode = HXL3_MOVE_EVAL_STANDARD);
+                                         HXL3_move_eval_mode mode = HXL3_MOVE_EVAL_STANDARD,
+                                         double growth = 0.0);  // of the radius
 
   // --- Results ---
 

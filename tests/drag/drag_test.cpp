@@ -1554,21 +1554,45 @@ TEST(move_and_evaluate, starts_from_where_geometry_is_asked_to_be) {
   expect_near(point->at, {0, 3, 0});
 }
 
-// Then others are brought to where they touch.
-TEST(move_and_evaluate, tells_when_a_circle_is_not_as_asked) {
-  application app;
-  geometry *moved = app.circle({}, {0, 0, 1}, 2), *other = app.circle({5, 0, 0}, {0, 0, 1}, 2);
-  app.tangent(moved, other);
-  app.evaluate();
-  const vec before = moved->at;
-  const double radius = moved->radius, larger = 1.5;
-  HXL3_g_node* const list[] = {app.node(moved)};
-  const double along_x[4][4] = {{1, 0, 0, 1}, {0, 1, 0, 0}, {0, 0, 1, 0}, {0, 0, 0, 1}};
-  const double(*const transforms[])[4] = {along_x};
-  const bool is_told = HXL3_move_and_evaluate(app.system(), 1, list, transforms, &larger,
-                                              HXL3_MOVE_EVAL_STANDARD) == HXL3_M_AND_E_SUCCEEDED_EXACTLY;
-  const double off = length(moved->at - before - vec{1, 0, 0}) + std::abs(moved->radius - radius - larger);
-  EXPECT_EQ(is_told, off < 1e-6) << off;
+TEST(move_and_evaluate, gives_a_circle_its_asked_radius_where_all_else_can_follow) {
+  const struct {
+    const char* what;
+    void (*constrain)(application&, geometry* circle);
+    HXL3_m_and_e_outcome outcome;
+    double radius;
+  } cases[] = {
+      {"alone", [](application&, geometry*) {}, HXL3_M_AND_E_SUCCEEDED_EXACTLY, 3.5},
+      {"a point on it",
+       [](application& app, geometry* circle) {
+         app.coincident(app.point({2, 0, 0}), circle);
+       },
+       HXL3_M_AND_E_SUCCEEDED_EXACTLY, 3.5},
+      {"a point on it, and its centre is held",
+       [](application& app, geometry* circle) {
+         app.coincident(app.point({2, 0, 0}), circle);
+         app.coincident(circle, app.fixed(app.plane({}, up)));
+         app.concentric(circle, app.fixed(app.line({}, up)));
+       },
+       HXL3_M_AND_E_SUCCEEDED, 3.5},
+      {"three fixed points on it",
+       [](application& app, geometry* circle) {
+         for (const vec& at : {vec{2, 0, 0}, vec{-2, 0, 0}, vec{0, 2, 0}})
+           app.coincident(app.fixed(app.point(at)), circle);
+       },
+       HXL3_M_AND_E_SUCCEEDED, 2},
+  };
+  for (const auto mode : {HXL3_MOVE_EVAL_STANDARD, HXL3_MOVE_EVAL_RELAXATION, HXL3_MOVE_EVAL_MINIMUM_MOVE})
+    for (const auto& [what, constrain, outcome, radius] : cases) {
+      application app;
+      geometry* circle = app.circle({}, up, 2);
+      constrain(app, circle);
+      app.evaluate();
+      EXPECT_EQ(app.move_and_evaluate(circle, motion::translation({1, 0, 0}), mode, 1.5), outcome) << what;
+      EXPECT_NEAR(circle->radius, radius, 1e-6) << what;
+      EXPECT_TRUE(app.satisfied()) << what;
+      EXPECT_EQ(app.move_and_evaluate(circle, {}, mode, -9), HXL3_M_AND_E_SUCCEEDED) << what;
+      EXPECT_NEAR(circle->radius, radius, 1e-6) << what;
+    }
 }
 
 TEST(move_and_evaluate, turns_a_body_about_its_fixed_member) {
