@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <numbers>
+#include <optional>
 #include <utility>
 
 #include "nodes/dimensions/d_node.h"
@@ -255,12 +256,27 @@ double part_to_corner(const HXL3_subdiagram_state::help_place& place, int parame
 
 }  // namespace
 
+// Without goals there is no hand to follow: then the nearest solution is mostly on this side of the pole.
+std::optional<double> HXL3_subdiagram::pole_on_way(const help_place& place, int parameter,
+                                                   const double* columns) const {
+  const HXL3_scalar_unknown &along = place.parameters[parameter], &around = place.parameters[1 - parameter];
+  if (goals().empty() || !around.range.periodic || along.part_within_range(columns) >= 1.0) return {};
+  const double bound = along.change_by(columns) > 0.0 ? along.range.high : along.range.low;
+  const HXL3_surface_evaluation there = parameter == 0
+                                            ? place.end->geometry->evaluate_surface(bound, around.value)
+                                            : place.end->geometry->evaluate_surface(around.value, bound);
+  constexpr double longest = 10.0;  // in resolutions: a cone begins one resolution beside its apex
+  const double circumference = length(parameter == 0 ? there.v : there.u) * around.range.length();
+  return circumference < longest * HXL3_linear_resolution() ? std::optional(bound) : std::nullopt;
+}
+
 void HXL3_subdiagram::for_each_limit(const double* columns, auto visit) const {
   for (const HXL3_subdiagram_geometry_entry* each : with_scalars_)
     visit(each->number, each->number.part_within_range(columns));
   for (const help_place& place : help_places_)
     for (const int i : {0, 1}) {
-      visit(place.parameters[i], place.parameters[i].part_within_range(columns));
+      if (!pole_on_way(place, i, columns))
+        visit(place.parameters[i], place.parameters[i].part_within_range(columns));
       visit(place.parameters[i], part_to_corner(place, i, columns));
     }
 }
@@ -289,7 +305,15 @@ void HXL3_subdiagram::take_step(const double* columns) {
   for (HXL3_subdiagram_geometry_entry* each : movers_) each->body.take_step(columns);
   for (HXL3_subdiagram_geometry_entry* each : with_scalars_) each->number.take_step(columns);
   for (help_place& place : help_places_)
-    for (HXL3_scalar_unknown& parameter : place.parameters) parameter.take_step(columns);
+    for (const int i : {0, 1}) {
+      HXL3_scalar_unknown &along = place.parameters[i], &around = place.parameters[1 - i];
+      if (const std::optional<double> pole = pole_on_way(place, i, columns)) {
+        along.change(2.0 * (*pole - along.value) - along.change_by(columns));
+        around.change(0.5 * around.range.length());
+      } else {
+        along.take_step(columns);
+      }
+    }
   have_moved_ = true;
 }
 

@@ -1693,6 +1693,16 @@ TEST(move_and_evaluate, has_others_make_way) {
   }
 }
 
+TEST(drag, leads_a_point_over_the_apex_of_a_cone) {
+  application app;
+  geometry* point = app.point({2, 0, 1});
+  app.coincident(point, app.fixed(app.cone({0, 0, 1}, up, 2, std::atan(2))));
+  for (const double x : {1.5, 0.5, -0.5, -1.5}) {
+    EXPECT_TRUE(app.drag_to_ray(point, {x, 0, 0}, up));
+    expect_near(point->at, {x, 0, 0.5 * std::abs(x)});
+  }
+}
+
 // The cones touch inside each other's extent.
 TEST(drag, keeps_cones_in_touch_that_widen_the_same_way) {
   for (const double lean : {0.02, 0.2, 0.5}) {
