@@ -231,9 +231,6 @@ void HXL3_dimension_data::start_at_contact(const HXL3_vec_3d& point, const HXL3_
 
 void HXL3_dimension_data::update(const HXL3_geometry& g1, const HXL3_geometry& g2) {
   if (n_help_points() > 0) {
-    for_each_help_point([](HXL3_dd_help_point& p) {
-      if (!p.is_fixed) p.reset();  // its parameter node has reset a fixed one
-    });
     reload_free_help_points();
     if (type() == HXL3_TANGENT && !has_parameter_nodes && g1.is_curve() && g2.is_curve())
       start_at_curve_contact(g1, g2);

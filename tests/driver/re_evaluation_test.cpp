@@ -541,6 +541,18 @@ TEST(undo, takes_a_constraint_back_to_where_it_ended_on_a_curve) {
   EXPECT_NEAR(on->end(curve).u, 2, 1e-6);
 }
 
+TEST(undo, takes_a_constraint_back_over_several_steps) {
+  application app;
+  auto *curve = app.fixed(app.curve(in_memory::along_x, {0, 9})), *point = app.point(2 * x);
+  auto *on = app.coincident(point, curve), *rod = app.distance(point, app.point({2, 1, 0}), 1);
+  app.evaluate();
+  app.drag({point}, motion::translation(x));
+  rod->value = 2;
+  app.re_evaluate();
+  app.undo();
+  EXPECT_NEAR(on->end(curve).u, 2, 1e-6);
+}
+
 // Bodies turn about fixed members, and fixed geometry may be dragged.
 TEST(undo, returns_geometry_that_was_fixed_before) {
   for (const HXL3_undo_mode mode : {HXL3_UNDO_TO_PREVIOUS, HXL3_UNDO_TO_INITIAL}) {
