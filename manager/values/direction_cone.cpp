@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/main_axes.h"
 #include "foundation/thresholds.h"
 
 std::optional<HXL3_dir_3d> HXL3_intersect_cones(std::span<const HXL3_direction_cone> cones,
@@ -27,6 +28,7 @@ std::optional<HXL3_dir_3d> HXL3_nearest_on_cone(const HXL3_direction_cone& cone,
   const double cosine = cone.projection / normalise(cone.axis, axis), squared_sine = 1.0 - cosine * cosine;
   if (squared_sine < -HXL3_angular_resolution()) return {};
   const HXL3_vec_3d across = now - dot(now, axis) * axis;
-  const HXL3_dir_3d outward = HXL3_is_zero_angle(length(across)) ? any_perpendicular(axis) : unit(across);
+  const HXL3_dir_3d outward =
+      HXL3_is_zero_angle(length(across)) ? HXL3_straight_perpendicular(axis) : unit(across);
   return unit(cosine * axis + std::sqrt(std::max(squared_sine, 0.0)) * outward);
 }

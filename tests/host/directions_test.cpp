@@ -40,6 +40,51 @@ TEST(directions, of_a_contact_may_be_changed_after_a_solve) {
   }
 }
 
+bool are_straight(const object& a, const object& b) {
+  const double cosine = std::abs(dot(a.along, b.along));
+  return std::min(cosine, 1 - cosine) < 1e-6;
+}
+
+// A shelf at the wall shows along which axes a room lies that was drawn oblique.
+TEST(directions, of_a_mate_may_change_without_twisting_a_box) {
+  for (const motion& drawn :
+       {motion{}, motion::rotation({}, {0, 0, 1}, 0.5), motion::rotation({}, {1, 2, -0.7}, 0.8)}) {
+    host cad;
+    const auto plane = [&](object* of, const vec& at, const vec& normal) {
+      return cad.plane(of, drawn(at), drawn.turn(normal));
+    };
+    object *room = cad.body(), *shelf = cad.body(), *box = cad.body();
+    object *floor = plane(room, {0, 0, 0}, {0, 0, 1}), *wall = plane(room, {9, 0, 0}, {1, 0, 0}),
+           *lid = plane(box, {3, 2, 5}, {0, 0, 1}), *side = plane(box, {4, 2, 4}, {1, 0, 0});
+    cad.fix(room);
+    cad.coincide(wall, plane(shelf, {8, 3, 4}, {1, 0, 0}));
+    eng_d& mate = *cad.coincide(floor, lid)->dimension;
+    EXPECT_TRUE(cad.solve());
+    for (const int sense : {-1, 1}) {
+      mate.set_align(sense);
+      EXPECT_TRUE(cad.solve());
+      EXPECT_NEAR(dot(lid->along, floor->along), sense, 1e-6);
+      EXPECT_TRUE(are_straight(*side, *wall));
+    }
+  }
+}
+
+TEST(directions, of_a_mate_may_change_after_the_assembly_was_put_on_a_slope) {
+  host cad;
+  object *ground = cad.body(), *room = cad.body(), *house = cad.body(room), *box = cad.body(room);
+  object *floor = cad.plane(house, {0, 0, 0}, {0, 0, 1}), *wall = cad.plane(house, {9, 0, 0}, {1, 0, 0}),
+         *lid = cad.plane(box, {3, 2, 5}, {0, 0, 1}), *side = cad.plane(box, {4, 2, 4}, {1, 0, 0});
+  cad.fix(ground);
+  cad.fix(house);
+  eng_d& mate = *cad.coincide(floor, lid)->dimension;
+  EXPECT_TRUE(cad.solve());
+  cad.coincide(cad.plane(ground, {0, 0, 50}, {0.3, 0.5, 1}), floor);
+  EXPECT_TRUE(cad.solve());
+  mate.set_align(-1);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_TRUE(are_straight(*side, *wall));
+}
+
 // The host specifies only the half space of the plane. The order of the ends doesn't matter.
 TEST(directions, of_a_sphere_follow_from_its_plane) {
   for (const bool is_first : {true, false}) {
