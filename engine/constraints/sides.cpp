@@ -166,7 +166,7 @@ void eng_d::set_orientation(int orientation) {
   // Unlike the alignment, it isn't recorded when the solver asks for it. So the first call is a change, too.
   if (std::exchange(as_dimension->orientation, orientation) == orientation) return;
   record_change(this);
-  invalidate_if_unsatisfied(*this);
+  if (inpaq() != nullptr) inpaq()->setuptodate(0);
 }
 
 // One decimal digit each; 0 when it isn't known.

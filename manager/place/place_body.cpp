@@ -4,10 +4,12 @@
 
 #include "closed_forms/closed_form.h"
 #include "foundation/bounding_box.h"
+#include "foundation/main_axes.h"
 #include "foundation/strategies.h"
 #include "linked/kept_places.h"
 #include "linked/linked_bodies.h"
 #include "linked/trial.h"
+#include "model/dimension_help_points.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "place/closed_form_starts.h"
@@ -60,6 +62,29 @@ HXL3_placed iterate(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints
   return HXL3_placed::there;
 }
 
+// A curved face would roll to its edge to touch with its other side. So its body is turned over at the
+// contact first.
+bool turn_over_at_contact(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
+  if (constraints.size() != 1) return false;
+  const HXL3_d_node& d = *constraints.front();
+  if (!d.is_dimension(HXL3_TANGENT) || !d.has_surface_orientation()) return false;
+  const HXL3_dimension_data& contact = *d.dimension_data();
+  const int own = d.g_node_1()->set_or_self() == &body ? 0 : 1;
+  const HXL3_geometry &face = *d.ends()[own]->geometry, &other = *d.ends()[1 - own]->geometry;
+  HXL3_help_point here(face), there(other);
+  if (!contact.surface_orientation() || face.n_parameters() == 0 ||
+      !HXL3_help_point_location(face, contact, here))
+    return false;
+  if (!HXL3_help_point_location(other, contact, there)) there.set_point(here.point());
+  const HXL3_dir_3d normal = face.surface_normal(here);
+  const bool is_aligned = dot(normal, other.surface_normal(there)) > 0.0;
+  if (is_aligned == (contact.surface_orientation() == HXL3_SURFACE_ORIENTATION_ALIGN)) return false;
+  body.geometry->apply_current(
+      HXL3_transform_3d::rotation_about(here.point(), HXL3_straight_perpendicular(normal), 0.0, -1.0));
+  HXL3_let_members_follow({{&body}});
+  return true;
+}
+
 // On the present sides.
 HXL3_placed place_on_sides(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   static const HXL3_linked_bodies alone;
@@ -95,7 +120,12 @@ void HXL3_flip_back(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints
 // A body that had to rotate, or has no solution, may have been drawn on the wrong side of a plane.
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   const HXL3_geometry_change before = body.geometry->current_change();
-  const HXL3_placed found = place_on_sides(body, constraints, may_be_loose);
+  const bool is_turned_over = turn_over_at_contact(body, constraints);
+  HXL3_placed found = place_on_sides(body, constraints, may_be_loose);
+  if (is_turned_over && found != HXL3_placed::there) {
+    HXL3_put(body, before);
+    found = place_on_sides(body, constraints, may_be_loose);
+  }
   const bool is_there = found == HXL3_placed::there;
   if (is_there) {
     HXL3_g_node* const bodies[] = {&body};

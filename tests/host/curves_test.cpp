@@ -411,6 +411,30 @@ TEST(surfaces, stay_close_to_a_dragged_cylinder) {
   }
 }
 
+// A bowl, 40 wide, touches the floor with its bottom, and then shall touch it with the other side of that.
+TEST(surfaces, turn_over_where_they_touch) {
+  host cad;
+  object *const room = cad.body(), *const bowl = cad.body();
+  cad.fix(room);
+  object* const bottom = cad.surface(bowl, -20, 20, -20, 20, [](double u, double v) {
+    return surface_place{{u, v, 2 + 0.02 * (u * u + v * v)},
+                         {1, 0, 0.04 * u},
+                         {0, 1, 0.04 * v},
+                         {0, 0, 0.04},
+                         {},
+                         {0, 0, 0.04}};
+  });
+  object* const middle = cad.point(bowl, {0, 0, 6});
+  eng_d& contact =
+      *cad.constrain(ZYR_CODE_TANGENCY, bottom, cad.plane(room, {0, 0, 0}, {0, 0, 1}))->dimension;
+  for (const int orientation : {ZYR_ORIENTATION_ALIGNED, ZYR_ORIENTATION_ANTI_ALIGNED}) {
+    contact.set_orientation(orientation);
+    cad.solve();
+    EXPECT_TRUE(cad.reported.empty());
+    EXPECT_LT(length(middle->at - vec{0, 0, 4.0 * orientation}), 1e-5) << middle->at.x << " " << middle->at.y;
+  }
+}
+
 // The position of the contact along the line is undetermined. The motion of the hand is never exactly
 // tangential.
 TEST(surfaces, may_touch_a_plane_along_a_line) {
