@@ -10,6 +10,7 @@
 #include "foundation/thresholds.h"
 #include "linked/kept_places.h"
 #include "linked/linked_nodes.h"
+#include "linked/trial.h"
 #include "nodes/each_node.h"
 #include "nodes/motion_within_set.h"
 #include "nodes/quantities/e_node.h"
@@ -30,6 +31,13 @@ bool has_wrong_radius(const HXL3_g_node* body) {
   for (const HXL3_hr_node& entry : body->radius_entries)
     if (!entry.r_node.is_satisfied()) return true;
   return false;
+}
+
+// Not for a changed value: then few bodies move.
+bool has_new_constraint(const HXL3_construction_step& block) {
+  return !block.is_determined() && block.bodies.size() > 1 && block.bodies.size() <= HXL3_many &&
+         std::ranges::any_of(block.constraints,
+                             [](const HXL3_d_node* d) { return !d->was_satisfied && !d->is_satisfied(); });
 }
 
 // A constraint places the last of the bodies that it joins.
@@ -101,11 +109,22 @@ class plan_execution {
     enqueue_dependents(block.bodies, block.number);
     return true;
   }
-  bool solve_step_by_step(const unsolved_block& unsolved) {
-    if (are_all_enqueued_) enqueue_all(unsolved.block.number, unsolved.block.end);
-    for (const int each : unsolved.steps) enqueue(each);
-    while (is_next_in(unsolved.block))
-      if (!solve_next()) return false;
+  // Between two earlier bodies, the next one may have to turn far, or have no place: a beam that is
+  // perpendicular to two nearly parallel beams. For new constraints, all bodies rather move a little.
+  bool solve_steps(const unsolved_block& unsolved) {
+    if (!has_new_constraint(unsolved.block)) return solve_step_by_step(unsolved);
+    const HXL3_linked_bodies all = plan_.linked_in(unsolved.block);
+    const HXL3_kept_state drawn(all);
+    const bool is_solved = solve_step_by_step(unsolved);
+    if (!is_solved && !follows_change()) return false;  // then the whole component is placed together
+    const double near = HXL3_small_fraction * solver_.size, gone = all.greatest_motion(solver_.size);
+    if (is_solved && gone < near) return true;
+    const double most = is_solved ? HXL3_clearly_less * gone : near;
+    HXL3_trial together(all);
+    drawn.put_back();
+    if (!together.keep(solve_together(unsolved.block) && all.greatest_motion(solver_.size) < most))
+      return is_solved;
+    HXL3_note_strategy("plan: all a little", true);
     return true;
   }
   bool follows_change() const { return !are_all_enqueued_; }
@@ -167,6 +186,13 @@ class plan_execution {
     return unsolved;
   }
 
+  bool solve_step_by_step(const unsolved_block& unsolved) {
+    if (are_all_enqueued_) enqueue_all(unsolved.block.number, unsolved.block.end);
+    for (const int each : unsolved.steps) enqueue(each);
+    while (is_next_in(unsolved.block))
+      if (!solve_next()) return false;
+    return true;
+  }
   bool solve_next() {
     const step next = take_next();
     if (holds(next)) {
@@ -262,7 +288,7 @@ constexpr HXL3_strategy<unsolved_block, bool> strategies[] = {
     // Three times as fast as a new plan for a dome of 400 points in which a bar has changed.
     {"plan: whole block", is_nearly_one_step,
      [](unsolved_block& u) { return u.execution.solve_together(u.block); }},
-    {"plan: step by step", HXL3_always, [](unsolved_block& u) { return u.execution.solve_step_by_step(u); }},
+    {"plan: step by step", HXL3_always, [](unsolved_block& u) { return u.execution.solve_steps(u); }},
 };
 
 int plan_execution::run() {

@@ -6,6 +6,7 @@
 #include <limits>
 #include <numbers>
 #include <span>
+#include <utility>
 #include <vector>
 
 #include "application/application.h"
@@ -108,6 +109,29 @@ TEST(bodies, turn_no_further_than_they_need) {
   app.evaluate();
   EXPECT_TRUE(app.satisfied());
   EXPECT_GT(dot(c.front->along, y), 0.99);
+}
+
+// Drawn a degree off, or moved by a degree after they were solved. Placed one by one, the last box would have
+// to be perpendicular to two faces that are nearly parallel, and fall on its side.
+TEST(bodies, lean_a_little_to_be_perpendicular) {
+  for (const bool are_new : {true, false}) {
+    application app;
+    const box a(app, {}), b(app, {50, 30, 20}), c(app, {20, 40, 60});
+    app.perpendicular(b.faces[0], a.faces[2]);
+    app.distance(b.corner, a.faces[1], 30);
+    app.perpendicular(c.faces[2], b.faces[1]);
+    app.perpendicular(c.faces[1], a.faces[2]);
+    app.distance(c.faces[2], b.faces[2], 40);
+    if (!are_new) app.evaluate();
+    for (const auto& [corner, axis] : {std::pair(a.corner, vec{1, 2, 1}), {b.corner, y}, {c.corner, x}})
+      for (geometry* member : corner->set->members) member->move(motion::rotation(corner->at, axis, 0.02));
+    are_new ? app.evaluate() : (void)app.re_evaluate();
+    EXPECT_TRUE(app.satisfied());
+    for (const box& each : {a, b, c}) {
+      EXPECT_GT(each.faces[1]->along.y, 0.99) << are_new;
+      EXPECT_GT(each.faces[2]->along.z, 0.99) << are_new;
+    }
+  }
 }
 
 // It is 1 above a ramp that rises by 0.05: to shift there takes 20. That its edge leans as well makes no
