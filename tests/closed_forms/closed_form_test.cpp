@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <functional>
+#include <limits>
 #include <numbers>
 #include <vector>
 
@@ -636,6 +637,18 @@ TEST(closed_form, takes_points_as_near_to_lines_as_the_tolerance) {
   app.evaluate();
   EXPECT_LT(length(cross(first->at, z)), tolerance);
   EXPECT_LT(length(cross(second->at - 5 * across, z)), tolerance);
+}
+
+TEST(closed_form, ends_for_a_direction_that_is_no_number) {
+  application app;
+  geometry* edge = app.line({0, 1, 0.5}, {1, 0.1, 0});
+  app.set({edge, app.point({2, 2, 2})});
+  app.coincident(edge, app.fixed(app.line({}, x)));
+  app.coincident(edge, app.fixed(app.plane({}, z)));
+  app.evaluate();
+  edge->along.x = std::numeric_limits<double>::quiet_NaN();
+  app.re_evaluate();
+  EXPECT_FALSE(app.satisfied());
 }
 
 }  // namespace
