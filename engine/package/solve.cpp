@@ -23,7 +23,11 @@ namespace {
 void read_locations(eng_s* package) {
   for (eng_n* element : std::vector(elements_of(package))) {
     double definition[9] = {};
-    if (element->de_type_extern() == 0 || !host::read_location(element->getAPP(), definition)) continue;
+    if (element->de_type_extern() == 0) continue;
+    if (!host::read_location(element->getAPP(), definition)) {
+      element->resetlocation();  // its position is known already
+      continue;
+    }
     element->setbmat(definition);
     for (eng_c* each : std::vector(element->as_element->constraints)) {
       eng_s* const solved = each->inpaq();

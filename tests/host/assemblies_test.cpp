@@ -538,6 +538,24 @@ TEST(assembly, keeps_the_distance_at_which_external_points_were_drawn) {
   EXPECT_EQ(assembly->isuptodate(), 1);
 }
 
+// The host sets only one of the positions again.
+TEST(assembly, keeps_the_distance_of_external_points_that_were_constructed_with_positions) {
+  host cad;
+  eng_s* const assembly = cad.assembly()->package();
+  vec a{1, 0, 0}, b{4, 0, 0};
+  eng_pt first(nullptr, &a.x), second(nullptr, &a.x);
+  for (eng_pt* each : {&first, &second}) assembly->defgeom(1, each, 0), each->getinv(assembly);
+  first.setextern(1);
+  eng_d apart(nullptr, ZYR_CODE_DISTANCE, &first, &second);
+  eng_c* constraints[] = {&apart};
+  assembly->defcst(1, 1, constraints);
+  second.setbmat(&b.x);
+  int stop;
+  delete assembly->solve(stop);
+  EXPECT_EQ(apart.value(), 3);
+  EXPECT_EQ(second.value().x, 4);
+}
+
 TEST(assembly, lets_the_host_solve_external_packages) {
   host cad;
   static void* solved = nullptr;
