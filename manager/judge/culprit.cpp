@@ -13,6 +13,7 @@
 #include "model/frustum.h"
 #include "nodes/creation_order.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/each_node.h"
 #include "nodes/quantities/r_node.h"
 
 namespace {
@@ -34,10 +35,17 @@ double deviation_of(HXL3_v_node& v) {
   return std::round(std::abs(std::abs(asked) - std::abs(drawn)) / HXL3_linear_resolution());
 }
 
-// Whether a body has to turn over for it, or to move through a plane.
-bool asks_for_other_side(HXL3_v_node& v) {
-  const HXL3_d_node* d = v.as_d_node();
-  return d && d->dimension_data() && !d->is_on_its_sides();
+// Whether a body has to turn over for it, or to move through a plane. This says nothing if the body has to
+// turn over for other constraints as well.
+bool asks_alone_for_other_side(HXL3_v_node& v) {
+  HXL3_d_node* d = v.as_d_node();
+  if (!d || !d->dimension_data() || d->is_on_its_sides()) return false;
+  bool is_alone = true;
+  for (HXL3_g_node* body : HXL3_free_bodies_at(*d))
+    HXL3_for_each_d_node_on(*body, [&](const HXL3_d_node& other) {
+      is_alone &= &other == d || !other.dimension_data() || other.directions_in_sense();
+    });
+  return is_alone;
 }
 
 }  // namespace
@@ -68,7 +76,7 @@ HXL3_v_node* HXL3_choose_culprit(const std::vector<HXL3_v_node*>& conflict,
                       std::ranges::count_if(known, takes_part),  // it ends the most other conflicts
                       v == unsatisfied,                          // it is unsatisfied where most are satisfied
                       deviation_of(*v),                          // it was drawn farthest off
-                      asks_for_other_side(*v),                   // it was drawn on the other side
+                      asks_alone_for_other_side(*v),             // it alone was drawn on the other side
                       HXL3_order_key(v));                        // it joins the youngest geometry
   };
   return *std::ranges::max_element(conflict, {}, rank);

@@ -56,6 +56,23 @@ TEST(conflicts, of_opposite_senses_turn_nothing_over) {
   }
 }
 
+// A block has to turn over for two of its mates. One mate is stated a second time for the opposite sense.
+TEST(conflicts, of_opposite_senses_do_not_keep_a_block_from_turning_over) {
+  const vec ways[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  for (const int stated_twice : {0, 1, 2}) {
+    application app;
+    std::vector<application::geometry*> faces;
+    for (const vec& way : ways) faces.push_back(app.plane({3, 4, 5}, way.x == 1 ? way : -1.0 * way));
+    app.set({faces[0], faces[1], faces[2]});
+    std::vector<application::dimension*> mates;
+    for (const int i : {0, 1, 2, stated_twice})
+      mates.push_back(app.coincident(faces[i], app.fixed(app.plane({}, ways[i])))->aligned());
+    mates.back()->aligned(HXL3_ALIGNMENT_ANTI_ALIGN);
+    app.evaluate();
+    for (const int i : {0, 1, 2}) EXPECT_TRUE(app.satisfied(mates[i])) << i << " with " << stated_twice;
+  }
+}
+
 // The same distance, on both sides of a floor.
 TEST(conflicts, of_opposite_sides_move_nothing_through_a_plane) {
   for (const bool is_point : {true, false}) {
