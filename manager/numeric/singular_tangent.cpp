@@ -11,6 +11,7 @@
 #include "numeric/rows/special_rows.h"
 #include "numeric/subdiagram.h"
 #include "values/closest_pair.h"
+#include "values/infinite_cone.h"
 
 using kind = HXL3_g_node_type;
 
@@ -156,8 +157,12 @@ HXL3_g_node* HXL3_singular_tangents::find_contact_of_cones(const HXL3_d_node& ta
   if (kind_of(*cone1) != kind::cone || kind_of(*cone2) != kind::cone) return nullptr;
   read();
   if (const std::optional<contact> common = find_common(*cone1, *cone2, true)) return common->node;
+  const HXL3_infinite_cone wall1{HXL3_cone_3d(*cone1->geometry)}, wall2{HXL3_cone_3d(*cone2->geometry)};
   const auto belongs_to = [&](HXL3_g_node* end, HXL3_g_node* cone) {
-    return end == cone || (end->type == kind::point && are_one_body(*end, *cone) && is_at(*end, *cone));
+    if (end == cone) return true;
+    if (end->type != kind::point || !are_one_body(*end, *cone)) return false;
+    const HXL3_vec_3d place = end->geometry->position();
+    return coincident(place, (cone == cone1 ? wall1 : wall2).closest_to_point(place).point);
   };
   for (HXL3_v_node* constraint : constraints_) {
     const HXL3_d_node* d = constraint->as_d_node();

@@ -27,7 +27,8 @@ class HXL3_infinite_cone {
       return is_apex ? v : dot(v, normal) * normal + tangential_ratio * dot(v, tangent) * tangent;
     }
   };
-  // To a point, or to the line or plane that it is extruded to.
+  closest_point closest_to_point(const HXL3_vec_3d& point) const;
+  // The same for the line or plane that a point is extruded to.
   closest_point closest_to(const HXL3_vec_3d& point, const HXL3_free_directions& extrusions) const;
 
   // The ruling at the smallest angle to a direction.
@@ -82,7 +83,6 @@ class HXL3_infinite_cone {
   bool lies_behind(const HXL3_vec_3d& normal) const;
   bool contains(const HXL3_infinite_cone& other) const;
   std::optional<HXL3_vec_3d> intersect_line(const HXL3_ray_3d& line, bool is_half_line) const;
-  closest_point closest_to_point(const HXL3_vec_3d& point) const;
   closest_point closest_to_line(const HXL3_ray_3d& line) const;
   closest_point closest_to_plane(const HXL3_pla_3d& plane) const;
 
