@@ -52,6 +52,13 @@ struct base_body {
   auto operator<=>(const base_body&) const = default;
 };
 
+bool joins_three_bodies(const HXL3_d_node& d) {
+  const HXL3_g_node* plane = d.symmetry_plane();
+  if (!plane) return false;
+  const int first = d.g_node_1()->tag, second = d.g_node_2()->tag;
+  return first != second && first != plane->tag && second != plane->tag;
+}
+
 // Tells which bodies are dependent: they can satisfy their constraints wherever their neighbours are. Bodies
 // are taken out one after the other, and constraints to bodies that are gone no longer count.
 class dependence_test {
@@ -97,7 +104,7 @@ class dependence_test {
  private:
   static constexpr int none = HXL3_body_graph::none;
 
-  // One or two bodies to which an edge leads. All placed geometry is one neighbour.
+  // The body to which an edge leads, twice, or the two bodies of a symmetry. All placed geometry is one body.
   using neighbour = std::pair<int, int>;
   static constexpr neighbour placed{none, none};
 
@@ -114,7 +121,8 @@ class dependence_test {
 
   neighbour neighbour_at(const HXL3_body_graph::edge& at) const {
     const auto unplaced = [this](int body) { return body == none || is_placed_[body] ? none : body; };
-    return std::minmax({unplaced(at.other), unplaced(at.third)});
+    const neighbour both = std::minmax({unplaced(at.other), unplaced(at.third)});
+    return joins_three_bodies(*at.constraint) ? both : neighbour(both.second, both.second);
   }
   bool is_there(const neighbour& at) const {
     const auto is_there = [this](int body) { return body == none || !is_gone_[body]; };
@@ -132,10 +140,7 @@ class dependence_test {
     // A symmetry plane has to find its own place for each pair.
     const auto is_separate = [&](const std::pair<neighbour, int>& each) {
       const HXL3_d_node& d = *edges[each.second].constraint;
-      const HXL3_g_node* plane = d.symmetry_plane();
-      const int first = d.g_node_1()->tag, second = d.g_node_2()->tag;
-      return each.first != placed && plane && plane->tag == body && first != second && first != body &&
-             second != body;
+      return each.first != placed && joins_three_bodies(d) && d.symmetry_plane()->tag == body;
     };
     if (sorted_.empty() ||
         (sorted_.front().first == sorted_.back().first && std::ranges::none_of(sorted_, is_separate)))
@@ -335,7 +340,8 @@ class underdetermined_order {
   bool is_joined_to_placed(int body) const {
     const auto is_known = [this](int other) { return other == none || is_placed_[other]; };
     return std::ranges::any_of(graph_.edges_at(body), [&](const HXL3_body_graph::edge& each) {
-      return is_known(each.other) && is_known(each.third);
+      return joins_three_bodies(*each.constraint) ? is_known(each.other) || is_known(each.third)
+                                                  : is_known(each.other) && is_known(each.third);
     });
   }
   // Returns one of the farthest bodies.

@@ -336,6 +336,25 @@ TEST(body_freedoms, of_a_chain_are_those_of_its_joints_together) {
   }
 }
 
+// The arm could turn about its pin. But its face is the mirror image of a fixed face, and the mirror only
+// slides along another face of the arm.
+TEST(body_freedoms, are_none_where_a_mirror_leaves_a_single_angle) {
+  application app;
+  const vec across_guide{1, 0, 1}, across_mirror = unit({0, 1, 1}), at{2, 3, 1}, normal = unit({1, 1, 0});
+  const auto image = [&](const vec& v) { return v - 2 * dot(v, across_mirror) * across_mirror; };
+  geometry *pin = app.circle({}, z, 1), *hole = app.circle({}, z, 1);
+  geometry *face = app.plane(at, normal), *its_image = app.plane(image(at), image(normal));
+  geometry *guide = app.plane({}, across_guide), *slide = app.plane({}, across_guide);
+  geometry* mirror = app.plane({}, across_mirror);
+  app.fixed(app.set({pin, face}));
+  geometry* arm = app.set({hole, guide, its_image});
+  app.set({slide, mirror});
+  app.coincident(hole, pin);
+  app.coincident(slide, guide);
+  app.symmetric(face, its_image, mirror);
+  EXPECT_EQ(freedoms_of(app, arm), "0+0 turns, 0+0 shifts");
+}
+
 // A set of one line looks the same however far it slides, and the application may not count that.
 TEST(body_freedoms, that_move_no_member_count_only_where_the_application_counts_them) {
   struct set_of {
