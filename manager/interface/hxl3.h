@@ -44,8 +44,8 @@ bool HXL3_debug_xmit(HXL3_dimension_system* system, const char* path, int sample
 // Optional callbacks that observe the solver. Each of them may be null.
 struct HXL3_profiler {
   // Called after each evaluation. `placed`: geometry placed in closed form; `held_by_set`: geometry placed
-  // with its rigid set; `parts`: components that were solved separately; `in_groups`: geometry in groups that
-  // were solved by iteration; `groups`: the number of these groups; `largest`: the size of the largest one.
+  // with its rigid set; `parts`: always 0; `in_groups`: geometry in groups that were solved by iteration;
+  // `groups`: the number of these groups; `largest`: the size of the largest one.
   void (*statistics)(int placed, int held_by_set, int parts, int in_groups, int groups,
                      int largest) = nullptr;
   void (*clock)(int* seconds, int* milliseconds) = nullptr;
@@ -93,7 +93,8 @@ bool HXL3_add_v_to_e_value(HXL3_dimension_system* system, double coefficient, HX
                            HXL3_variable_g_node* variable);
 
 // Fixes free geometry, and frees fixed geometry. If a member of a rigid set is fixed, the set keeps only the
-// motions that leave this member where it is.
+// motions that leave this member where it is. It keeps none if the member is a cone, a torus, an ellipse, a
+// spline, or a curve or surface that the application evaluates, except a sweep.
 void HXL3_fix(HXL3_dimension_system* system, HXL3_g_node* geometry);
 void HXL3_fix_p(HXL3_dimension_system* system, HXL3_p_node* parameter);
 // Moves geometry into a rigid set, whose members keep their positions relative to each other. If `set` is
