@@ -244,13 +244,18 @@ outcome minimise_gap(projection& p) {
   // Otherwise the application undoes the step.
   const bool has_to_arrive = p.problem.settings.option == HXL3_DRAG_SPECIFIC;
   HXL3_step_end end = HXL3_step_end::nearest;
-  HXL3_minimise(p.system, std::max(p.trail().hand_motion(), least_radius * p.mechanism().size()), held,
-                [&, iterations = 0]() mutable {
-                  const bool is_underway =
-                      !has_to_arrive && (++iterations == most_iterations || !can_be_followed(p));
-                  end = is_underway ? HXL3_step_end::underway : HXL3_step_end::nearest;
-                  return !is_underway;
-                });
+  const auto approach = [&](const std::vector<char>& held_now) {
+    HXL3_minimise(p.system, std::max(p.trail().hand_motion(), least_radius * p.mechanism().size()), held_now,
+                  [&, iterations = 0]() mutable {
+                    const bool is_underway =
+                        !has_to_arrive && (++iterations == most_iterations || !can_be_followed(p));
+                    end = is_underway ? HXL3_step_end::underway : HXL3_step_end::nearest;
+                    return !is_underway;
+                  });
+  };
+  // Boxes that can slide on each other would turn as well. They turn only for what is left.
+  if (p.rotation != HXL3_dragged_rotation::none) approach(p.all_but_translations());
+  if (end == HXL3_step_end::nearest) approach(held);
   if (must_others_move()) {
     p.system.restore(p.start);
     return HXL3_step_end::too_few_bodies;

@@ -205,6 +205,32 @@ TEST(drag, follows_a_line_of_sight_that_is_almost_parallel_to_the_table) {
   }
 }
 
+// The user looks down by 20 degrees, and draws the box away from him.
+TEST(drag, does_not_spin_a_box_that_is_drawn_along_a_table) {
+  for (const double step : {5, 10, 50}) {
+    sliding_box cad;
+    for (double up = 0; up <= 50; up += step)
+      cad.drag_to_ray(cad.box, {13, -6, 40 + 0.94 * up}, {0, 0.94, -0.342});
+    EXPECT_LT(length(cad.bottom->along - vec{0, 0, -1}), 1e-9);
+    EXPECT_NEAR(cad.corner->at.x, 3, 0.1) << step;
+  }
+}
+
+// The hand also moves across the floor, where the boxes can't follow.
+TEST(drag, does_not_twist_boxes_that_can_slide_on_each_other) {
+  host cad;
+  object *room = cad.body(), *box = cad.body(), *other = cad.body();
+  cad.fix(room);
+  cad.coincide(cad.plane(room, {0, 0, 0}, {0, 0, 1}), cad.plane(box, {20, 20, 0}, {0, 0, -1}));
+  object* side = cad.plane(box, {40, 20, 30}, {1, 0, 0});
+  cad.coincide(side, cad.plane(other, {40, 80, 70}, {-1, 0, 0}));
+  EXPECT_TRUE(cad.solve());
+  for (int i = 0; i < 5; ++i) cad.drag({box}, motion::translation({6, 2, -4}));
+  EXPECT_LT(length(side->at - vec{70, 30, 30}), 1e-5);
+  EXPECT_LT(length(side->along - vec{1, 0, 0}), 1e-6);
+  cad.end_drag();
+}
+
 // An arm with six joints. Its tip lies on the axis of the last joint, which therefore never has to rotate.
 TEST(drag, does_not_spin_the_flange_of_an_arm) {
   const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
