@@ -2,7 +2,6 @@
 
 #include "model/dimension_data.h"
 #include "model/geometry.h"
-#include "model/relations.h"
 
 // Derives the alignment code of a dimension from its sides and its surface alignment.
 
@@ -24,10 +23,10 @@ int end_weight(const HXL3_geometry& g, HXL3_side side) {
 }
 
 // The weight of the alignment of two surfaces: positive if their normals point the same way.
-int relative_weight(const HXL3_geometry& g1, const HXL3_geometry& g2, HXL3_alignment_value alignment) {
+int relative_weight(const HXL3_dimension_data& dimension, const HXL3_geometry& g1, const HXL3_geometry& g2) {
   if (!g1.is_surface() || !g2.is_surface()) return 0;
-  if (g1.is_plane() && g2.is_plane()) return HXL3_direction_cosine(g1, g2) > 0.0 ? 3 : -3;
-  return weight_of(alignment, 1);
+  if (g1.is_plane() && g2.is_plane()) return dimension.are_opposite(g1, g2) ? -3 : 3;
+  return weight_of(dimension.alignment_value, 1);
 }
 
 int choice(int weight) { return weight > 0 ? 1 : weight < 0 ? -1 : 0; }
@@ -39,11 +38,12 @@ code from_axis_pair(const HXL3_half_space_pair& sides) {
 
 // The sides of two surfaces and their alignment depend on each other: any two determine the third. The one
 // with the smallest weight is adapted.
-code from_surface_pair(const HXL3_half_space_pair& sides, HXL3_alignment_value alignment,
-                       const HXL3_geometry& g1, const HXL3_geometry& g2) {
-  int weight1 = end_weight(g1, sides.end1), weight2 = end_weight(g2, sides.end2);
+code from_surface_pair(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
+                       const HXL3_geometry& g2) {
+  int weight1 = end_weight(g1, dimension.half_space_pair.end1),
+      weight2 = end_weight(g2, dimension.half_space_pair.end2);
   const int size1 = std::abs(weight1), size2 = std::abs(weight2);
-  const int relative = relative_weight(g1, g2, alignment);
+  const int relative = relative_weight(dimension, g1, g2);
   const bool ends_are_stronger = std::abs(relative) < size1 && std::abs(relative) < size2;
   if (!ends_are_stronger && relative * weight1 * weight2 >= 0) {
     if (size1 > size2)
@@ -61,5 +61,5 @@ code code::from_dimension(const HXL3_dimension_data& dimension, const HXL3_geome
   if (dimension.type_class() != HXL3_DISTANCE_LIKE) return {};
   if (g1.has_axis() && g2.has_axis()) return from_axis_pair(dimension.half_space_pair);
   if (!g1.is_surface() && !g2.is_surface()) return {};
-  return from_surface_pair(dimension.half_space_pair, dimension.alignment_value, g1, g2);
+  return from_surface_pair(dimension, g1, g2);
 }

@@ -62,6 +62,8 @@ class HXL3_dimension_data : public HXL3_drawn_sides, public HXL3_pooled {
   double value() const { return value_holder_.value_or(request_.value); }
   bool has_alignment() const;  // whether it applies to this dimension
   HXL3_alignment alignment() const { return request_.alignment; }
+  // Whether two planes face opposite ways, or have to turn so for the requested alignment.
+  bool are_opposite(const HXL3_geometry& plane1, const HXL3_geometry& plane2) const;
   HXL3_surface_orientation surface_orientation() const { return request_.surface_orientation; }
   bool is_rigid() const { return request_.rigidity == HXL3_DIMENSION_RIGID; }
   HXL3_g_node* angle_axis() const { return request_.angle_axis ? *request_.angle_axis : nullptr; }

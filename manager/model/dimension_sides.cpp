@@ -103,9 +103,7 @@ HXL3_half_space_pair sides_of_planes(const HXL3_dimension_data& dimension, const
                                      const HXL3_geometry& g2) {
   const HXL3_half_space_pair sides{end_side(dimension, g1, g2), end_side(dimension, g2, g1)};
   if (HXL3_is_given(sides.end1) || HXL3_is_given(sides.end2)) return sides;
-  const HXL3_alignment requested = dimension.alignment();
-  const bool are_opposite =
-      requested ? requested == HXL3_ALIGNMENT_ANTI_ALIGN : dot(g1.direction(), g2.direction()) <= 0.0;
+  const bool are_opposite = dimension.are_opposite(g1, g2);
   const HXL3_vec_3d offset = reference_point(dimension, g2) - reference_point(dimension, g1);
   const HXL3_side side =
       inferred_side(HXL3_length_sign(dot(offset, g1.direction() + oriented(are_opposite, g2.direction()))));
@@ -156,6 +154,11 @@ HXL3_alignment_value surface_alignment(const HXL3_dimension_data& dimension, con
 }
 
 }  // namespace
+
+bool HXL3_dimension_data::are_opposite(const HXL3_geometry& plane1, const HXL3_geometry& plane2) const {
+  return alignment() ? alignment() == HXL3_ALIGNMENT_ANTI_ALIGN
+                     : dot(plane1.direction(), plane2.direction()) <= 0.0;
+}
 
 HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,
                                                 const HXL3_geometry& g2) {

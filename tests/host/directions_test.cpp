@@ -85,6 +85,24 @@ TEST(directions, of_a_mate_may_change_after_the_assembly_was_put_on_a_slope) {
   EXPECT_TRUE(are_straight(*side, *wall));
 }
 
+// Neither box is fixed. Two faces are perpendicular when they get a distance, but for a rounding error
+// towards the other alignment.
+TEST(directions, of_a_distance_between_perpendicular_planes_are_as_specified) {
+  for (const int sense : {1, -1}) {
+    host cad;
+    object *below = cad.body(), *above = cad.body();
+    object* lid = cad.plane(below, {25, 25, 50}, {0, 0, 1});
+    cad.coincide(cad.plane(above, {125, 50, 80}, {0, 0, -1}), lid);
+    EXPECT_TRUE(cad.solve());
+    object* turned = cad.plane(above, {125, 25, 75}, {-sense * 1e-9, -1, 0});
+    object* side = cad.plane(below, {50, 25, 25}, {1, 0, 0});
+    cad.distance(turned, side, 30)->dimension->set_align(sense);
+    EXPECT_TRUE(cad.solve());
+    EXPECT_NEAR(dot(turned->along, side->along), sense, 1e-6);
+    EXPECT_NEAR(lid->along.z, 1, 1e-6);
+  }
+}
+
 // The host specifies only the half space of the plane. The order of the ends doesn't matter.
 TEST(directions, of_a_sphere_follow_from_its_plane) {
   for (const bool is_first : {true, false}) {

@@ -103,9 +103,7 @@ void HXL3_d_node::match_sides_to_directions() {
   if (!is_dimension(HXL3_DISTANCE) || half_space_code() != 0 || !end1.geometry->is_plane() ||
       !end2.geometry->is_plane() || side1 == HXL3_side::none || side2 == HXL3_side::none)
     return;
-  const HXL3_alignment requested = data_->alignment();
-  const bool are_opposite = requested ? requested == HXL3_ALIGNMENT_ANTI_ALIGN
-                                      : dot(end1.geometry->direction(), end2.geometry->direction()) <= 0.0;
+  const bool are_opposite = data_->are_opposite(*end1.geometry, *end2.geometry);
   if ((HXL3_is_positive(side1) == HXL3_is_positive(side2)) == are_opposite) return;
   const bool turns_first = end2.is_fixed() || (!end1.is_fixed() && end1.number > end2.number);
   HXL3_side& of_turned = turns_first ? side1 : side2;
