@@ -76,10 +76,13 @@ struct projection {
   }
   std::vector<char> held_unknowns() const { return held_unknowns(rotation != HXL3_dragged_rotation::none); }
   // All but translations, and also the translations of bodies that shape a curve.
-  std::vector<char> all_but_translations() const {
-    std::vector<char> held = held_unknowns(false);
+  std::vector<char> all_but_translations(bool may_dragged_turn = false) const {
+    std::vector<char> held = held_unknowns(may_dragged_turn);
     for (std::size_t i = 0; i < held.size(); ++i)
       held[i] |= system.unknown_kinds()[i] == HXL3_unknown_kind::rotation;
+    if (may_dragged_turn)
+      for (HXL3_g_node* body : mechanism().dragged())
+        for (const HXL3_body::freedom& f : body_of(*body)) held[f.column] = false;
     for (HXL3_g_node* body : mechanism().curve_shaping_bodies())
       for (const HXL3_body::freedom& f : body_of(*body)) held[f.column] = true;
     return held;
@@ -119,14 +122,16 @@ outcome arrive(projection& p) {
   return HXL3_step_end::nearest;
 }
 
-// By translations alone, if these are enough. A body that the hand only translates is rotated last. If
-// translations lead far, rotations are tried as well, and then further bodies.
+// By translations alone, if these are enough. A body that the hand only translates is rotated last, first
+// alone: a chest stays straight when its lid is drawn up. If translations lead far, rotations are tried as
+// well, and then further bodies.
 outcome meet_hand(projection& p) {
   // Times the motion of the hand. A block on a flat wedge tilts rather than sliding so far.
   constexpr double far = 5.0;
   const double hand_motion = p.trail().hand_motion();
   std::vector<std::vector<char>> held{p.all_but_translations()};
   if (p.rotation != HXL3_dragged_rotation::free) held.push_back(p.held_unknowns(false));
+  if (p.rotation == HXL3_dragged_rotation::if_needed) held.push_back(p.all_but_translations(true));
   if (p.rotation != HXL3_dragged_rotation::none) held.push_back(p.held_unknowns(true));
 
   HXL3_subdiagram_state found;
@@ -135,7 +140,7 @@ outcome meet_hand(projection& p) {
     if (HXL3_reach_goals(p.system, p.normal, held[i]) && far * p.longest_way() < p.way_to_hand) {
       p.way_to_hand = p.longest_way();
       p.is_determined = std::ranges::count(p.normal.held(), true) == 0 && p.normal.determine_all_unknowns();
-      had_to_turn = p.rotation == HXL3_dragged_rotation::if_needed && i + 1 == held.size();
+      had_to_turn = p.rotation == HXL3_dragged_rotation::if_needed && i > 1;
       p.system.save(found);
     }
     p.system.restore(p.start);

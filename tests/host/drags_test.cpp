@@ -231,6 +231,29 @@ TEST(drag, does_not_twist_boxes_that_can_slide_on_each_other) {
   cad.end_drag();
 }
 
+// A chest on the floor. Its lid has a hinge at the back.
+struct chest_with_lid : host {
+  object *room = body(), *chest = body(), *lid = body();
+  object* back = line(chest, {0, 400, 200}, {1, 0, 0});
+  object* edge = point(lid, {300, 0, 200});
+
+  chest_with_lid() {
+    fix(room);
+    coincide(plane(room, {0, 0, 0}, {0, 0, 1}), plane(chest, {0, 0, 0}, {0, 0, -1}));
+    coincide(back, line(lid, {0, 400, 200}, {1, 0, 0}));
+    coincide(plane(chest, {0, 400, 200}, {1, 0, 0}), plane(lid, {0, 400, 200}, {1, 0, 0}));
+    EXPECT_TRUE(solve());
+  }
+};
+
+// The lid opens, and the chest slides, since the middle of the lid has to go straight up.
+TEST(drag, leaves_a_chest_straight_whose_lid_is_drawn_up) {
+  chest_with_lid cad;
+  for (int i = 0; i < 8; ++i) cad.drag({cad.lid}, motion::translation({0, 0, 15}));
+  EXPECT_LT(length(cad.back->along - vec{1, 0, 0}), 1e-6);
+  cad.end_drag();
+}
+
 // An arm with six joints. Its tip lies on the axis of the last joint, which therefore never has to rotate.
 TEST(drag, does_not_spin_the_flange_of_an_arm) {
   const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
