@@ -36,7 +36,6 @@ class implied_motions {
     if (!number_all()) return {};
     // Sketches mostly move as one, parts of an assembly don't.
     const auto is_part = [](const HXL3_basic_g_node* node) { return node->type == HXL3_g_node_type::set; };
-    const auto is_known = [](const HXL3_g_node& body) { return body.tag == 0; };
     if (!std::ranges::all_of(linked_.nodes, is_part))
       if (auto together = HXL3_find_common_motion(linked_, is_known)) return together;
     if (!std::ranges::all_of(linked_.nodes, is_rigid)) return {};
@@ -74,6 +73,9 @@ class implied_motions {
     HXL3_g_node* g = node->as_any_g_node();
     return g && !node->is_spline_g_node() && !HXL3_may_have_any_radius(*g) && !HXL3_has_fixed_member(g);
   }
+
+  // Also a free body, if it isn't among those whose motions are asked for.
+  static bool is_known(const HXL3_g_node& body) { return body.tag < 1; }
 
   HXL3_g_node* body_at(int number) const {
     return number == 0 ? nullptr : linked_.nodes[number - 1]->as_any_g_node();
@@ -232,7 +234,7 @@ class implied_motions {
     if (shafts_.contains(of.bodies.front())) return move_shafts(of);
     std::vector<HXL3_d_node*> constraints;
     for (const int i : of.constraints) constraints.push_back(constraint_at(i));
-    const HXL3_same_bodies same(constraints, size_);
+    const HXL3_same_bodies same(constraints, size_, is_known);
     std::unordered_map<const HXL3_g_node*, int> numbers{{same.representative_of(body_at(of.cut_body)), 0}};
     std::vector<std::vector<int>> groups{{of.cut_body}};
     std::unordered_map<int, int> group_of{{of.cut_body, 0}};
@@ -355,7 +357,7 @@ class implied_motions {
       if (const auto asked = radii_.find(node); asked != radii_.end())
         alone.constraints.insert(alone.constraints.end(), asked->second.begin(), asked->second.end());
     const auto is_fixed = [&fixed](const HXL3_g_node& body) {
-      return body.tag < 1 || std::ranges::find(fixed, body.tag) != fixed.end();
+      return is_known(body) || std::ranges::find(fixed, body.tag) != fixed.end();
     };
     std::ranges::sort(alone.nodes, {}, &HXL3_basic_g_node::number);
     std::ranges::sort(alone.constraints, {}, &HXL3_v_node::number);

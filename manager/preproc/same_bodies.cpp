@@ -15,7 +15,12 @@ HXL3_g_node* HXL3_same_bodies::representative_of(HXL3_g_node* body) const {
 }
 
 // Two bodies that have become one may together leave a third one no motion.
-HXL3_same_bodies::HXL3_same_bodies(std::span<HXL3_d_node* const> constraints, double size) {
+HXL3_same_bodies::HXL3_same_bodies(std::span<HXL3_d_node* const> constraints, double size,
+                                   const known_bodies& is_known) {
+  const auto body_at = [&](HXL3_g_node& end) {
+    HXL3_g_node* const body = HXL3_free_body_of(end);
+    return body && is_known && is_known(*body) ? nullptr : representative_of(body);
+  };
   std::vector<HXL3_d_node*> between;
   for (HXL3_d_node* d : constraints)
     if (HXL3_joins_only_its_ends(*d)) between.push_back(d);
@@ -24,8 +29,7 @@ HXL3_same_bodies::HXL3_same_bodies(std::span<HXL3_d_node* const> constraints, do
     std::map<std::pair<int, int>, std::vector<HXL3_d_node*>> joints;  // by numbers, for a certain order
     std::map<int, HXL3_g_node*> bodies{{0, nullptr}};
     for (HXL3_d_node* d : between) {
-      HXL3_g_node *a = representative_of(HXL3_free_body_of(*d->g_node_1())),
-                  *b = representative_of(HXL3_free_body_of(*d->g_node_2()));
+      HXL3_g_node *a = body_at(*d->g_node_1()), *b = body_at(*d->g_node_2());
       if (a == b) continue;
       const auto number = [&bodies](HXL3_g_node* body) {
         const int found = body ? body->number : 0;

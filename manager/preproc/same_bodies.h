@@ -1,5 +1,6 @@
 #pragma once
 
+#include <functional>
 #include <span>
 #include <unordered_map>
 
@@ -10,7 +11,9 @@ class HXL3_g_node;
 // constraint within it is redundant, and constraints from it to a third body are one joint.
 class HXL3_same_bodies {
  public:
-  HXL3_same_bodies(std::span<HXL3_d_node* const> constraints, double size);
+  using known_bodies = std::function<bool(const HXL3_g_node&)>;
+  // The function can tell further bodies that count as known geometry.
+  HXL3_same_bodies(std::span<HXL3_d_node* const> constraints, double size, const known_bodies& is_known = {});
 
   // The same body for all that count as one. Null if they count as known geometry.
   HXL3_g_node* representative_of(HXL3_g_node* body) const;

@@ -1,6 +1,13 @@
+#include "preproc/implied_motions.h"
+
 #include <gtest/gtest.h>
 
+#include <vector>
+
 #include "application/application.h"
+#include "linked/linked_nodes.h"
+#include "nodes/dimensions/d_node.h"
+#include "nodes/set_g_node.h"
 
 namespace {
 
@@ -79,6 +86,32 @@ TEST(implied_motions, are_alike_for_parallel_shafts_with_angles_between_them) {
       EXPECT_EQ(app.status(keys[i]), is_one_held ? HXL3_G_WELL_DEFINED : HXL3_G_UNDER_DEFINED) << i;
     }
   }
+}
+
+// A drawer lies on a frame and on a rail that is screwed to it. The frame is free, but counts as known.
+TEST(implied_motions, are_none_for_a_body_on_a_known_one) {
+  application app;
+  const vec y{0, 1, 0};
+  in_memory::geometry *frame[3], *rail[3], *base = app.plane({}, z), *side = app.plane({}, x),
+                                           *knob = app.point({});
+  std::vector<in_memory::dimension*> mates{};
+  for (int i = 0; i < 3; ++i) {
+    const vec normals[] = {x, y, z};
+    frame[i] = app.plane({}, normals[i]), rail[i] = app.plane({}, normals[i]);
+    mates.push_back(app.coincident(rail[i], frame[i]));
+  }
+  mates.push_back(app.coincident(base, frame[2]));
+  mates.push_back(app.coincident(side, rail[0]));
+  app.set({frame[0], frame[1], frame[2]});
+  auto *fastened = app.set({rail[0], rail[1], rail[2]}), *drawer = app.set({base, side, knob});
+  app.evaluate();
+
+  HXL3_linked_nodes linked{{app.node(drawer), app.node(fastened)}, {}};
+  for (in_memory::dimension* each : mates) linked.constraints.push_back(app.node(each));
+  const auto found = HXL3_find_implied_motions(linked);
+  ASSERT_TRUE(found);
+  ASSERT_EQ(found->size(), 1u);
+  EXPECT_EQ(found->front().node, app.node(knob));
 }
 
 }  // namespace
