@@ -931,4 +931,24 @@ TEST(assembly, moves_connected_geometry_along_whatever_else_is_mated) {
   }
 }
 
+// Nothing is fixed. A box on two joined ones has to turn by a right angle for its second mate.
+TEST(assemblies, dont_turn_for_a_new_part) {
+  for (const int sense : {1, -1}) {
+    host cad;
+    object *below = cad.body(), *joined = cad.body(), *added = cad.body();
+    object* lid = cad.plane(below, {25, 25, 50}, {0, 0, 1});
+    for (const vec& normal : {vec{1, 0, 0}, vec{0, 1, 0}, vec{0, 0, 1}})
+      cad.coincide(cad.plane(joined, {0, 0, 0}, normal), cad.plane(below, {0, 0, 0}, normal));
+    EXPECT_TRUE(cad.solve());
+    cad.coincide(cad.plane(added, {-300, 50, 80}, {0, 0, -1}), lid);
+    EXPECT_TRUE(cad.solve());
+    object* turned = cad.plane(added, {-300, 25, 75}, {0, -1, 0});
+    object* side = cad.plane(below, {50, 25, 25}, {1, 0, 0});
+    cad.distance(turned, side, 30)->dimension->set_align(sense);
+    EXPECT_TRUE(cad.solve());
+    EXPECT_NEAR(side->along.x, 1, 1e-6);
+    EXPECT_NEAR(lid->along.z, 1, 1e-6);
+  }
+}
+
 }  // namespace
