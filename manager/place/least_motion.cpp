@@ -110,11 +110,13 @@ class least_motion {
     return solve(last_kind, false) || solve(last_kind, true);
   }
 
-  // Solves for all unknowns but radii. At first rotations weigh more than translations: a body with a short
-  // lever would rotate far.
+  // Solves for all unknowns but radii that needn't change. At first rotations weigh more than translations: a
+  // body with a short lever would rotate far.
   bool move_all() {
     const std::span<const kind> kinds_of = system_.unknown_kinds();
     std::ranges::transform(kinds_of, normal_.held().begin(), [](kind each) { return each == kind::radius; });
+    left_ = initial_;
+    free_more(kind::rotation);
     for (const double of_turns : {100.0, 1.0}) {
       std::ranges::transform(kinds_of, normal_.weights().begin(),
                              [of_turns](kind each) { return each == kind::rotation ? of_turns : 1.0; });

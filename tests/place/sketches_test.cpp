@@ -156,6 +156,25 @@ TEST(sketches, shift_a_slot_before_its_free_end_grows) {
     }
 }
 
+TEST(sketches, keep_the_ends_of_a_slot_apart_when_their_radii_become_equal) {
+  for (const double radius : {4.0, 4.3, 4.6}) {
+    sketch plate;
+    geometry *left = plate.draw(plate.circle({25, 10, 0}, z, radius)),
+             *right = plate.draw(plate.circle({38, 10, 0}, z, 4.7));
+    for (const double side : {-radius, radius}) {
+      geometry* line = plate.draw(plate.line({25, 10 + side, 0}, x));
+      for (geometry* end : {left, right}) {
+        plate.tangent(line, end);
+        plate.re_evaluate();
+      }
+    }
+    plate.equal_radius(left, right);
+    plate.re_evaluate();
+    EXPECT_TRUE(plate.satisfied());
+    EXPECT_GT(length(right->at - left->at), 10) << radius;
+  }
+}
+
 // The first point is on the line. A spacing of zero would be equal as well.
 std::vector<geometry*> equally_spaced(sketch& drawing, int count, geometry* round, geometry* line) {
   std::vector<geometry*> points;
