@@ -62,7 +62,12 @@ HXL3_placed HXL3_step_solver::solve(const HXL3_construction_step& step, bool had
     if (solve_from_here(step) == HXL3_placed::there) return HXL3_placed::there;
     before.put_back();
   }
-  if (!step.is_determined() || had_places) predict_start(step);
+  if (!step.is_determined() || had_places)
+    predict_start(step);
+  else if (follow_centre(step)) {
+    if (solve_from_here(step) == HXL3_placed::there) return HXL3_placed::there;
+    before.put_back();
+  }
   HXL3_placed found = solve_from_here(step);
   // To first order, a point can leave the plane of its three neighbours. So it counts as loose where the
   // prediction is exact, but not from its place before the change.
@@ -222,6 +227,24 @@ bool HXL3_step_solver::solve_beside_neighbour(const HXL3_linked_bodies& group) c
   return trial.keep(
       group.hold() ||
       HXL3_search_joint_place({.linked = group, .effort = HXL3_effort::descent, .is_any_enough = true}));
+}
+
+bool HXL3_step_solver::follow_centre(const HXL3_construction_step& step) const {
+  const HXL3_g_node* const body = step.bodies.front();
+  if (step.bodies.size() > 1 || !body->has_type(HXL3_centred_kinds) || !stays(step)) return false;
+  HXL3_g_node* centred = nullptr;
+  for (const HXL3_d_node* d : step.constraints) {
+    if (d->is_dimension(HXL3_EQUAL_RADIUS)) continue;  // holds wherever the bodies are
+    HXL3_g_node* const other = d->other_end(body);
+    if (!other->has_type(HXL3_centred_kinds) || other == centred) continue;
+    if (centred) return false;
+    centred = other;
+  }
+  if (!centred) return false;
+  const HXL3_vec_3d displacement = centred->geometry->position() - place_before(*centred);
+  if (is_zero(displacement)) return false;
+  HXL3_move_rigidly(step.bodies, HXL3_transform_3d::translation_between({}, displacement));
+  return true;
 }
 
 // From where the bodies were, the solver may find a solution on the other side of their neighbours.

@@ -45,6 +45,9 @@ class HXL3_step_solver {
  private:
   HXL3_placed solve_from_here(const HXL3_construction_step& step);
   void predict_start(const HXL3_construction_step& step) const;
+  // In a new model, a fillet between a line and a circle that was drawn far off stays on its side of the
+  // circle: it is displaced like its only neighbour with a centre. Returns false if there is none.
+  bool follow_centre(const HXL3_construction_step& step) const;
   bool has_moved(const HXL3_g_node& body) const;
   bool stays(const HXL3_construction_step& step) const;  // none of its bodies has moved yet
   HXL3_vec_3d place_before(HXL3_g_node& end) const;      // its position before its body moved

@@ -175,6 +175,26 @@ TEST(sketches, keep_the_ends_of_a_slot_apart_when_their_radii_become_equal) {
   }
 }
 
+// The eye of a bar was drawn far off. Its fillet goes with it, and doesn't change to its other side.
+TEST(sketches, keep_a_fillet_on_its_side_of_a_circle) {
+  for (const double to : {13, 20, 28}) {
+    sketch bar;
+    geometry *eye = bar.draw(bar.circle({11.6, 11, 0}, z, 6.1)), *web = bar.draw(bar.line({18.8, 8.4, 0}, x)),
+             *fillet = bar.draw(bar.circle({18.8, 5.3, 0}, z, 3.1));
+    bar.tangent(fillet, eye);
+    bar.tangent(web, fillet);
+    bar.radius(fillet, 3.1);
+    bar.radius(eye, 6.1);
+    bar.parallel(web, bar.base);
+    bar.distance(eye, web, 2.6);
+    bar.distance(eye, bar.base, 11);
+    bar.distance(eye, bar.fixed(bar.line({}, y)), to);
+    bar.evaluate();
+    EXPECT_TRUE(bar.satisfied());
+    EXPECT_GT(fillet->at.x, eye->at.x) << to;
+  }
+}
+
 // The first point is on the line. A spacing of zero would be equal as well.
 std::vector<geometry*> equally_spaced(sketch& drawing, int count, geometry* round, geometry* line) {
   std::vector<geometry*> points;
