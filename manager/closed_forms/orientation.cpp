@@ -64,7 +64,7 @@ bool HXL3_orientation::intersect_cones(bool may_have_freedom) {
         return add({each.from, *to}), true;
     return false;
   };
-  // Each cone gives at most one direction. One that is no number never counts as known.
+  // Each cone gives at most one direction. A direction that is NaN never counts as known.
   for (std::size_t i = 0; i < cones_.size() && !is_determined() && add_next(); ++i) {
   }
   if (!may_have_freedom || !turns_far_from(before)) return true;

@@ -46,15 +46,15 @@ class released_geometry {
   std::vector<HXL3_g_node*> released_;
 };
 
-// Parallel axes and sweeps have another distance than skew ones, and other equations. So these don't hold any
-// more if a step has turned skew axes parallel, or an axis away from the rulings of a sweep. Any other error
-// after a step is due to rounding.
+// The distance of parallel axes has other equations than that of skew ones. So it is lost if a step has
+// turned skew axes parallel, or an axis away from the direction of a sweep. Any other error after a step is
+// due to rounding.
 bool has_lost_distance(const HXL3_d_node* d) {
-  const auto has_axis = [](const HXL3_g_node* end) {
+  const auto is_axis_or_sweep = [](const HXL3_g_node* end) {
     return end->geometry->has_direction() && !end->geometry->is_plane();
   };
   return (d->is_dimension(HXL3_DISTANCE) || d->is_dimension(HXL3_TANGENT)) &&
-         std::ranges::all_of(d->ends(), has_axis) && !d->is_satisfied();
+         std::ranges::all_of(d->ends(), is_axis_or_sweep) && !d->is_satisfied();
 }
 
 }  // namespace

@@ -89,9 +89,6 @@ bool can_end_on(void* application_pointer, const HXL3_g_node& end, HXL3_d_type t
 
 }  // namespace
 
-bool HXL3_has_any_radius(const HXL3_g_node& g) { return with_radius.has(g); }
-bool HXL3_has_any_direction(const HXL3_g_node& g) { return directed.has(g); }
-
 bool HXL3_dimension_is_valid(void* application_pointer, const HXL3_g_node* g1, const HXL3_g_node* g2,
                              HXL3_d_type type) {
   return application_pointer && is_geometric(g1) && is_geometric(g2) && g1 != g2 &&

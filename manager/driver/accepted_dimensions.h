@@ -10,5 +10,3 @@ bool HXL3_dimension_is_valid(void* application_pointer, const HXL3_g_node* g1, c
                              HXL3_d_type type);
 bool HXL3_symmetric_dimension_is_valid(const HXL3_g_node* g1, const HXL3_g_node* g2, const HXL3_g_node* plane,
                                        HXL3_d_type type);
-bool HXL3_has_any_radius(const HXL3_g_node& g);
-bool HXL3_has_any_direction(const HXL3_g_node& g);

@@ -4,7 +4,6 @@
 #include "drag/drag_session.h"
 #include "drag/hand.h"
 #include "drag/rigid_motion.h"
-#include "driver/accepted_dimensions.h"
 #include "driver/idimension_system.h"
 #include "driver/present_step.h"
 #include "nodes/each_node.h"
@@ -71,7 +70,7 @@ HXL3_solve_type HXL3_drag::dynamic_evaluate(HXL3_g_node_span dragged, const doub
 
   // The axis of a rotation is only listed with what turns about it.
   const bool has_axis = transformation == HXL3_DT_AXIAL_ROTATION && dragged.size() == 2 &&
-                        HXL3_has_any_direction(*dragged.back());
+                        dragged.back()->geometry->has_declared_direction();
   return take_step(HXL3_hold_by_motion(with_points_of_curves(dragged.first(dragged.size() - has_axis)),
                                        *motion, has_axis ? dragged.back() : nullptr),
                    {drag_mode, option}, *result);

@@ -110,7 +110,7 @@ HXL3_d_node* HXL3_model_building::add_d3(void* application_pointer, HXL3_g_node*
 HXL3_r_node* HXL3_model_building::add_r(void* application_pointer, HXL3_g_node* g) {
   if (!application_pointer) return refuse(no_pointer);
   if (!is_mine(g)) return refuse(not_of_system);
-  if (!HXL3_has_any_radius(*g)) return refuse("the geometry has no radius");
+  if (!g->geometry->has_declared_radius()) return refuse("the geometry has no radius");
   const bool is_local = system_.last_solution.keep_plan();
   auto* node = new HXL3_r_node(*g, node_lists_.r_nodes, application_pointer);
   node->update_internal_status();

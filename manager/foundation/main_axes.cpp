@@ -27,7 +27,7 @@ HXL3_dir_3d HXL3_main_axes::perpendicular_to(const HXL3_dir_3d& direction) const
   return unit(nearest - dot(nearest, direction) * direction);
 }
 
-HXL3_dir_3d HXL3_straight_perpendicular(const HXL3_dir_3d& direction) {
+HXL3_dir_3d HXL3_perpendicular_near_main_axis(const HXL3_dir_3d& direction) {
   const HXL3_main_axes* const axes = HXL3_current_globals().main_axes;
   return (axes ? *axes : HXL3_main_axes()).perpendicular_to(direction);
 }

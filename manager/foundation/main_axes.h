@@ -23,4 +23,4 @@ class HXL3_main_axes {
 };
 
 // With the main axes of the current model.
-HXL3_dir_3d HXL3_straight_perpendicular(const HXL3_dir_3d& direction);
+HXL3_dir_3d HXL3_perpendicular_near_main_axis(const HXL3_dir_3d& direction);

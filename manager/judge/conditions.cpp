@@ -81,8 +81,7 @@ class stated_conditions {
     add({number(body), g.radius(), g.minor_radius(), g.cone_sin_alpha()});
     frame& own = bodies_[body];
     own.add_position(g.position(), all_);
-    if (g.has_direction() || (g.has_declared_radius() && !g.has_radius()))
-      own.add_vector(g.direction(), all_);
+    if (g.has_declared_direction()) own.add_vector(g.direction(), all_);
     // Three points of the parameter range, at different distances: a symmetric curve doesn't hide a change.
     for (const double share : {0.3, 0.7, 1.0}) add_shape(g, share, own);
   }

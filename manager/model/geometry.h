@@ -60,11 +60,9 @@ class HXL3_geometry : public HXL3_undoable_transform {
   bool has_radius() const {
     return is(HXL3_g_node_type::circle, HXL3_g_node_type::cylinder, HXL3_g_node_type::sphere);
   }
-  // Includes ellipses, tori and cones.
-  bool has_declared_radius() const {
-    return has_radius() || declared_kind_ == HXL3_g_node_type::ellipse ||
-           declared_kind_ == HXL3_g_node_type::torus || declared_kind_ == HXL3_g_node_type::cone;
-  }
+  // Ellipses, tori and cones, which are solved as curves and surfaces, have both.
+  bool has_declared_direction() const { return has_direction() || solving_kind_ != declared_kind_; }
+  bool has_declared_radius() const { return has_radius() || solving_kind_ != declared_kind_; }
   bool is_plane() const { return is(HXL3_g_node_type::plane); }
   bool is_curve() const {
     return is(HXL3_g_node_type::line, HXL3_g_node_type::circle, HXL3_g_node_type::parametric_curve,

@@ -80,7 +80,7 @@ bool turn_over_at_contact(HXL3_g_node& body, std::span<HXL3_d_node* const> const
   const bool is_aligned = dot(normal, other.surface_normal(there)) > 0.0;
   if (is_aligned == (contact.surface_orientation() == HXL3_SURFACE_ORIENTATION_ALIGN)) return false;
   body.geometry->apply_current(
-      HXL3_transform_3d::rotation_about(here.point(), HXL3_straight_perpendicular(normal), 0.0, -1.0));
+      HXL3_transform_3d::rotation_about(here.point(), HXL3_perpendicular_near_main_axis(normal), 0.0, -1.0));
   HXL3_let_members_follow({{&body}});
   return true;
 }

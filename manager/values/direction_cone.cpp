@@ -29,6 +29,6 @@ std::optional<HXL3_dir_3d> HXL3_nearest_on_cone(const HXL3_direction_cone& cone,
   if (squared_sine < -HXL3_angular_resolution()) return {};
   const HXL3_vec_3d across = now - dot(now, axis) * axis;
   const HXL3_dir_3d outward =
-      HXL3_is_zero_angle(length(across)) ? HXL3_straight_perpendicular(axis) : unit(across);
+      HXL3_is_zero_angle(length(across)) ? HXL3_perpendicular_near_main_axis(axis) : unit(across);
   return unit(cosine * axis + std::sqrt(std::max(squared_sine, 0.0)) * outward);
 }
