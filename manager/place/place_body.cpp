@@ -1,6 +1,8 @@
 #include "place/place_body.h"
 
 #include <algorithm>
+#include <limits>
+#include <optional>
 
 #include "closed_forms/closed_form.h"
 #include "foundation/bounding_box.h"
@@ -62,29 +64,6 @@ HXL3_placed iterate(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints
   return HXL3_placed::there;
 }
 
-// A curved face would roll to its edge to touch with its other side. So its body is turned over at the
-// contact first.
-bool turn_over_at_contact(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
-  if (constraints.size() != 1) return false;
-  const HXL3_d_node& d = *constraints.front();
-  if (!d.is_dimension(HXL3_TANGENT) || !d.has_surface_orientation()) return false;
-  const HXL3_dimension_data& contact = *d.dimension_data();
-  const int own = d.g_node_1()->set_or_self() == &body ? 0 : 1;
-  const HXL3_geometry &face = *d.ends()[own]->geometry, &other = *d.ends()[1 - own]->geometry;
-  HXL3_help_point here(face), there(other);
-  if (!contact.surface_orientation() || face.n_parameters() == 0 ||
-      !HXL3_help_point_location(face, contact, here))
-    return false;
-  if (!HXL3_help_point_location(other, contact, there)) there.set_point(here.point());
-  const HXL3_dir_3d normal = face.surface_normal(here);
-  const bool is_aligned = dot(normal, other.surface_normal(there)) > 0.0;
-  if (is_aligned == (contact.surface_orientation() == HXL3_SURFACE_ORIENTATION_ALIGN)) return false;
-  body.geometry->apply_current(
-      HXL3_transform_3d::rotation_about(here.point(), HXL3_perpendicular_near_main_axis(normal), 0.0, -1.0));
-  HXL3_let_members_follow({{&body}});
-  return true;
-}
-
 // On the present sides.
 HXL3_placed place_on_sides(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   static const HXL3_linked_bodies alone;
@@ -98,6 +77,52 @@ HXL3_placed place_on_sides(HXL3_g_node& body, std::span<HXL3_d_node* const> cons
   // these.
   if (found && HXL3_has_closed_form_starts(body, constraints)) return HXL3_placed::lost;
   return iterate(body, constraints, may_be_loose);
+}
+
+// The normal at the contact of a curved face that has to touch with its other side.
+std::optional<HXL3_ray_3d> normal_to_reverse(const HXL3_g_node& body,
+                                             std::span<HXL3_d_node* const> constraints) {
+  if (constraints.size() != 1) return {};
+  const HXL3_d_node& d = *constraints.front();
+  if (!d.is_dimension(HXL3_TANGENT) || !d.has_surface_orientation()) return {};
+  const HXL3_dimension_data& contact = *d.dimension_data();
+  const int own = d.g_node_1()->set_or_self() == &body ? 0 : 1;
+  const HXL3_geometry &face = *d.ends()[own]->geometry, &other = *d.ends()[1 - own]->geometry;
+  HXL3_help_point here(face), there(other);
+  if (!contact.surface_orientation() || face.n_parameters() == 0 ||
+      !HXL3_help_point_location(face, contact, here))
+    return {};
+  if (!HXL3_help_point_location(other, contact, there)) there.set_point(here.point());
+  const HXL3_dir_3d normal = face.surface_normal(here);
+  const bool is_aligned = dot(normal, other.surface_normal(there)) > 0.0;
+  if (is_aligned == (contact.surface_orientation() == HXL3_SURFACE_ORIENTATION_ALIGN)) return {};
+  return HXL3_ray_3d{here.point(), normal};
+}
+
+// A torus can touch with its other side elsewhere. But a shell would roll to its edge and end far off, so
+// half a turn at the contact is tried as well. The nearer place is kept.
+HXL3_placed place_reversed(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
+                           const HXL3_ray_3d& normal, bool may_be_loose) {
+  const HXL3_linked_bodies alone{{&body}, {constraints.begin(), constraints.end()}};
+  const HXL3_kept_state drawn(alone);
+  const HXL3_transform_3d to_start = body.geometry->current_transform().inverse();
+  const double size = lever_of(body, constraints);
+  const auto measure_motion = [&] {
+    const HXL3_transform_3d motion = body.geometry->current_transform() * to_start;
+    return distance(motion.apply_to_point(normal.point), normal.point) +
+           0.5 * size * distance(motion.apply_to_vector(normal.direction), normal.direction);
+  };
+  const HXL3_placed found = place_on_sides(body, constraints, may_be_loose);
+  const double most =
+      found == HXL3_placed::there ? measure_motion() : std::numeric_limits<double>::infinity();
+
+  HXL3_trial turned(alone);
+  drawn.put_back();
+  const HXL3_dir_3d axis = HXL3_perpendicular_near_main_axis(normal.direction);
+  body.geometry->apply_current(HXL3_transform_3d::rotation_about(normal.point, axis, 0.0, -1.0));
+  HXL3_let_members_follow(alone.bodies);
+  const bool is_there = place_on_sides(body, constraints, may_be_loose) == HXL3_placed::there;
+  return turned.keep(is_there && measure_motion() < most) ? HXL3_placed::there : found;
 }
 
 }  // namespace
@@ -120,12 +145,9 @@ void HXL3_flip_back(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints
 // A body that had to rotate, or has no solution, may have been drawn on the wrong side of a plane.
 HXL3_placed HXL3_place_body(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints, bool may_be_loose) {
   const HXL3_geometry_change before = body.geometry->current_change();
-  const bool is_turned_over = turn_over_at_contact(body, constraints);
-  HXL3_placed found = place_on_sides(body, constraints, may_be_loose);
-  if (is_turned_over && found != HXL3_placed::there) {
-    HXL3_put(body, before);
-    found = place_on_sides(body, constraints, may_be_loose);
-  }
+  const std::optional<HXL3_ray_3d> reversed = normal_to_reverse(body, constraints);
+  const HXL3_placed found = reversed ? place_reversed(body, constraints, *reversed, may_be_loose)
+                                     : place_on_sides(body, constraints, may_be_loose);
   const bool is_there = found == HXL3_placed::there;
   if (is_there) {
     HXL3_g_node* const bodies[] = {&body};

@@ -280,6 +280,16 @@ TEST(single_geometry, leaves_a_ball_on_the_top_of_a_dome) {
   EXPECT_NEAR(ball->at.z, 1, 1e-8);
 }
 
+// The ball comes to lie within the tube. A ring that turned over at the contact would go 8 away.
+TEST(single_geometry, takes_a_ball_in_without_turning_over) {
+  application app;
+  auto *ring = app.torus({}, {0, 0, 1}, 3, 1), *ball = app.fixed(app.sphere({5, 0, 0}, 0.5));
+  app.tangent(ring, ball)->oriented(HXL3_SURFACE_ORIENTATION_ALIGN);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_LT(length(ring->at), 3);
+}
+
 // Its apex is so far off that the plane had better turn than pass it.
 TEST(single_geometry, has_planes_lie_beside_slender_cones) {
   for (const double half_angle : {0.1, 0.03, 0.01, 0.003})
