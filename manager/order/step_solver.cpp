@@ -147,6 +147,14 @@ HXL3_transform_3d HXL3_step_solver::motion_with_joint(const HXL3_g_node& body) c
   return motion;
 }
 
+// Whether a body has turned over for a new constraint, or for one whose alignment was reversed. The axis of
+// this half turn is arbitrary, so bodies that are also held elsewhere don't follow it.
+bool HXL3_step_solver::was_reversed(const HXL3_g_node& body, const HXL3_transform_3d& motion) const {
+  const HXL3_axis_angle turn = HXL3_rotation_axis_angle(motion.rotation);
+  return turn.cosine < 0.0 && HXL3_is_zero_angle(turn.sine) &&
+         !std::ranges::all_of(plan_.step_placing(body).constraints, &HXL3_d_node::was_satisfied);
+}
+
 std::optional<HXL3_step_solver::rigid_motion> HXL3_step_solver::find_common_motion(
     const HXL3_construction_step& step) const {
   const bool has_moved = step.bodies.front()->geometry->has_changed();
@@ -167,7 +175,7 @@ std::optional<HXL3_step_solver::rigid_motion> HXL3_step_solver::find_common_moti
         continue;
       }
       if (common && !(own * common->motion.inverse()).is_identity()) return {};
-      common = {own, false};
+      common = {own, false, neighbour && was_reversed(*neighbour, own)};
       if (!within) last = neighbour;
     }
   }
@@ -178,7 +186,7 @@ std::optional<HXL3_step_solver::rigid_motion> HXL3_step_solver::find_common_moti
 bool HXL3_step_solver::move_with_neighbours(const HXL3_construction_step& step) const {
   if (!stays(step)) return false;
   std::optional<rigid_motion> common = find_common_motion(step);
-  if (!common) return false;
+  if (!common || (common->is_reversal && common->does_any_stay)) return false;
   if (std::ranges::all_of(step.constraints, &HXL3_d_node::is_purely_angular)) {  // only the rotation counts
     const HXL3_vec_3d centre = step.bodies.front()->centroid();
     common->motion.place_point(centre, centre);

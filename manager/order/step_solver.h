@@ -56,7 +56,9 @@ class HXL3_step_solver {
   struct rigid_motion {
     HXL3_transform_3d motion;
     bool does_any_stay;  // of the neighbours
+    bool is_reversal;    // of one of them
   };
+  bool was_reversed(const HXL3_g_node& body, const HXL3_transform_3d& motion) const;
   // Of all neighbours that have moved. None if they have moved against each other.
   std::optional<rigid_motion> find_common_motion(const HXL3_construction_step& step) const;
 

@@ -103,6 +103,25 @@ TEST(directions, of_a_distance_between_perpendicular_planes_are_as_specified) {
   }
 }
 
+// The shelf has its height above the floor and below the lamp. If it turned over with the lamp, it would be
+// below the floor.
+TEST(directions, of_a_mate_may_change_beside_a_body_that_stays) {
+  host cad;
+  object *room = cad.body(), *lamp = cad.body(), *shelf = cad.body();
+  cad.fix(room);
+  object *floor = cad.plane(room, {0, 0, 0}, {0, 0, 1}), *wall = cad.plane(room, {9, 0, 0}, {1, 0, 0});
+  object *shade = cad.plane(lamp, {1, 2, 12}, {0, 0, 1}), *board = cad.plane(shelf, {4, 5, 3}, {0, 0, 1});
+  eng_d& height = *cad.distance(shade, floor, 12)->dimension;
+  cad.distance(board, shade, 9);
+  cad.distance(board, floor, 3);
+  cad.constrain(ZYR_CODE_PERPENDICULARITY, cad.plane(shelf, {4, 5, 3}, {0, 1, 0}), wall);
+  EXPECT_TRUE(cad.solve());
+  height.set_align(-1);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_NEAR(shade->along.z, -1, 1e-6);
+  EXPECT_NEAR(board->at.z, 3, 1e-6);
+}
+
 // The host specifies only the half space of the plane. The order of the ends doesn't matter.
 TEST(directions, of_a_sphere_follow_from_its_plane) {
   for (const bool is_first : {true, false}) {
