@@ -194,6 +194,14 @@ std::vector<HXL3_g_node*> HXL3_dragged_mechanism::curve_shaping_bodies() const {
   return shaping;
 }
 
+std::vector<HXL3_g_node*> HXL3_dragged_mechanism::geared_bodies() const {
+  std::vector<HXL3_g_node*> geared;
+  for (const HXL3_variable_g_node* variable : moving_.variables)
+    if (HXL3_d_node* d = variable->main_dimension(); d && variable->linked_equations(0, nullptr, nullptr) > 0)
+      std::ranges::copy(HXL3_free_bodies_at(*d), std::back_inserter(geared));
+  return geared;
+}
+
 double HXL3_dragged_mechanism::arm_of(HXL3_g_node& body) const {
   return std::max(own_arm_of(body), HXL3_small_fraction * longest_arm_);
 }

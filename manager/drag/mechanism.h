@@ -34,6 +34,7 @@ class HXL3_dragged_mechanism {
   std::span<HXL3_g_node* const> last_level() const;  // of the moving bodies
   HXL3_g_node* leader_of(HXL3_g_node* body) const { return super_sets_.leader_of(body); }
   std::vector<HXL3_g_node*> curve_shaping_bodies() const;  // without dragged ones
+  std::vector<HXL3_g_node*> geared_bodies() const;         // whose angle or distance is a term of an equation
 
   double size() const { return size_; }
   double longest_arm() const { return longest_arm_; }  // from the centre of a body to its farthest member

@@ -10,7 +10,6 @@
 #include "foundation/strategies.h"
 #include "foundation/thresholds.h"
 #include "nodes/g_node.h"
-#include "nodes/quantities/variable_g_node.h"
 #include "numeric/levenberg_marquardt.h"
 #include "numeric/minimisation.h"
 #include "numeric/normal_equations.h"
@@ -159,8 +158,7 @@ outcome meet_hand(projection& p) {
 // If the path bends so much that Newton's method doesn't converge, it is followed in short steps. These may
 // lead to another solution branch, where the boom of a digger jumped, so the motion is limited.
 outcome continue_to_hand(projection& p) {
-  const bool are_geared =
-      std::ranges::any_of(p.mechanism().moving().variables, &HXL3_variable_g_node::is_angle);
+  const bool are_geared = !p.mechanism().geared_bodies().empty();
   if (HXL3_reach_goals_in_steps(p.system, p.normal, p.held_unknowns(), are_geared) &&
       !p.has_jumped(p.trail().longest_swing(p.mechanism().size())))
     return arrive(p);
@@ -218,20 +216,26 @@ bool strains_last_level(const projection& p) {
 
 // Whether a user could follow the motion. If the hand moves through the middle of a circle, the nearest point
 // of the circle changes to the other side. The mechanism goes there over several steps of the hand. And a
-// body that is held close to its axis of rotation would turn far for a small gain.
+// body that is held close to its axis of rotation would turn far for a small gain. But gears lead bodies as
+// far as their ratios require.
 bool can_be_followed(const projection& p) {
   constexpr double quickly = 4.0;  // times the motion of the hand, which may pass close to a shaft's axis
-  double way_of_dragged = 0.0;
+  const auto way_of = [&p](HXL3_g_node* body, double size) {
+    return HXL3_way_by(p.body_of(*body).place().motion(), *body, size);
+  };
+  double way_led = 0.0;
   for (HXL3_g_node* body : p.mechanism().dragged()) {
     const HXL3_vec_3d place = p.problem.hand.place_held(*body);
     const HXL3_vec_3d way = p.body_of(*body).move_point(place) - place;
     if (length(p.problem.hand.visible_part(way)) > quickly * p.trail().hand_motion()) return false;
-    way_of_dragged = std::max(way_of_dragged, length(way));
+    way_led = std::max(way_led, length(way));
   }
+  const auto own_size = [&p](HXL3_g_node* body) { return 2.0 * p.mechanism().arm_of(*body); };
+  for (HXL3_g_node* body : p.mechanism().geared_bodies())
+    way_led = std::max(way_led, way_of(body, own_size(body)));
   return std::ranges::all_of(p.bodies(), [&](HXL3_g_node* body) {
-    const double own_size = 2.0 * p.mechanism().arm_of(*body);
-    return HXL3_way_by(p.body_of(*body).place().motion(), *body, own_size) <=
-           way_of_dragged + p.trail().longest_motion(std::max(p.mechanism().size(), own_size));
+    return way_of(body, own_size(body)) <=
+           way_led + p.trail().longest_motion(std::max(p.mechanism().size(), own_size(body)));
   });
 }
 

@@ -1406,35 +1406,56 @@ TEST(drag, takes_along_what_an_equation_ties_to_it) {
   EXPECT_EQ(app.status(angles[1]), HXL3_D_SOLVED);
 }
 
+// Turns about a fixed bearing.
+struct wheel {
+  static constexpr vec x{1, 0, 0};
+  const vec centre, drawn;
+  geometry *body, *mark;  // on the rim
+  in_memory::variable* angle;
+
+  wheel(application& app, const vec& at, double radius) : centre(at), drawn(at + radius * x) {
+    geometry *axle = app.line(centre, up), *face = app.plane(centre, up), *arm = app.line(centre, x),
+             *bearing = app.fixed(app.line(centre, up));
+    mark = app.point(drawn);
+    body = app.set({axle, face, arm, mark});
+    app.coincident(axle, bearing);
+    app.coincident(face, app.fixed(app.plane({}, up)));
+    angle = app.value_of(app.angle(app.fixed(app.line({}, x)), arm, 0)->about(bearing));
+  }
+  void expect_turned_by(double by) const { expect_near(mark->at, motion::rotation(centre, up, by)(drawn)); }
+};
+
 // The small wheel turns by up to 115 degrees in a step. The rack is much longer than its way.
 TEST(drag, turns_geared_wheels_quickly_beside_a_long_rack) {
   application app;
-  const vec x{1, 0, 0}, centres[] = {{}, {50, 0, 0}};
-  const double radii[] = {40, 10};
-  geometry *wheels[2], *marks[2];
-  in_memory::variable* angles[2];
-  for (const int i : {0, 1}) {
-    geometry *axle = app.line(centres[i], up), *face = app.plane(centres[i], up),
-             *arm = app.line(centres[i], x), *bearing = app.fixed(app.line(centres[i], up));
-    marks[i] = app.point(centres[i] + radii[i] * x);
-    wheels[i] = app.set({axle, face, arm, marks[i]});
-    app.coincident(axle, bearing);
-    app.coincident(face, app.fixed(app.plane({}, up)));
-    angles[i] = app.value_of(app.angle(app.fixed(app.line({}, x)), arm, 0)->about(bearing));
-  }
-  app.linear({{radii[0], angles[0]}, {radii[1], angles[1]}});
+  const vec x{1, 0, 0};
+  const wheel large(app, {}, 40), small(app, {50, 0, 0}, 10);
+  app.linear({{40, large.angle}, {10, small.angle}});
   geometry *edge = app.line({0, -40, 0}, x), *side = app.plane({}, up), *end = app.plane(500 * x, x);
   app.set({edge, side, end});
   app.coincident(edge, app.fixed(app.line({0, -40, 0}, x)));
   app.coincident(side, app.fixed(app.plane({}, up)));
   in_memory::variable* way = app.value_of(app.distance(app.fixed(app.plane({}, x)), end, 500));
-  app.linear({{1, way}, {-radii[0], angles[0]}}, -500);
+  app.linear({{1, way}, {-40, large.angle}}, -500);
   app.evaluate();
   for (const double angle : {0.0, 0.2, 0.4, 0.9, 1.4, 1.9}) {
-    const double driven = -4 * angle;
-    app.drag_to_ray(wheels[0], 40 * vec{std::cos(angle), std::sin(angle), 0}, up);
-    expect_near(marks[0]->at, 40 * vec{std::cos(angle), std::sin(angle), 0});
-    expect_near(marks[1]->at, centres[1] + 10 * vec{std::cos(driven), std::sin(driven), 0});
+    app.drag_to_ray(large.body, 40 * vec{std::cos(angle), std::sin(angle), 0}, up);
+    large.expect_turned_by(angle);
+    small.expect_turned_by(-4 * angle);
+  }
+}
+
+// The hand of a user is never exactly on the rim.
+TEST(drag, turns_geared_wheels_quickly_with_the_hand_beside_the_rim) {
+  application app;
+  const wheel slow(app, {}, 40), quick(app, {90, 0, 0}, 40);
+  app.linear({{8, slow.angle}, {-1, quick.angle}});
+  app.evaluate();
+  for (int i = 0; i <= 20; ++i) {
+    const double angle = 0.15 * i;
+    app.drag_to_ray(slow.mark, 44 * vec{std::cos(angle), std::sin(angle), 0}, up);
+    slow.expect_turned_by(angle);
+    quick.expect_turned_by(8 * angle);
   }
 }
 
