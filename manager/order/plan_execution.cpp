@@ -120,6 +120,9 @@ class plan_execution {
     const double near = HXL3_small_fraction * solver_.size, gone = all.greatest_motion(solver_.size);
     if (is_solved && gone < near) return true;
     const double most = is_solved ? HXL3_clearly_less * gone : near;
+    // Known geometry alone has placed the first body: it has to go as far in any case.
+    const HXL3_linked_bodies first = plan_.linked_in(plan_.step(unsolved.block.number));
+    if (is_solved && first.greatest_motion(solver_.size) >= most) return true;
     HXL3_trial together(all);
     drawn.put_back();
     if (!together.keep(solve_together(unsolved.block) && all.greatest_motion(solver_.size) < most))
