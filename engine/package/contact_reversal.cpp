@@ -52,6 +52,13 @@ class contact_reversal {
     std::vector<eng_c*> involved(result.unsatisfied.begin(), result.unsatisfied.end());
     for (const conflicting_constraint& each : result.conflicts) involved.push_back(each.constraint);
     contacts_ = find_reversible_contacts(package, involved);
+    // A conflict may only name one ball of a bearing. The others are found from the ring.
+    for (std::size_t n_before = 0; n_before != contacts_.size();) {
+      n_before = contacts_.size();
+      std::ranges::copy(contacts_, std::back_inserter(involved));
+      std::vector<eng_d*> further = find_reversible_contacts(package, involved);
+      if (further.size() <= most) contacts_ = std::move(further);
+    }
   }
 
   void run() {
@@ -62,38 +69,71 @@ class contact_reversal {
       std::vector<eng_d*> nearer_reversed;
       std::ranges::copy_if(contacts_, std::back_inserter(nearer_reversed),
                            [](eng_d* each) { return nearest_orientation(*each) != each->get_orientation(); });
-      try_reversed(nearer_reversed, least);
-      for (eng_d* each : contacts_) try_reversed({each}, least);
+      if (nearer_reversed.empty() || !try_reversed(nearer_reversed, least)) find_sides_one_by_one(least);
     }
     for (eng_d* each : contacts_) each->as_dimension->reversal_tried_at = latest_change();
     if (!is_at_result_) result_ = evaluate_from_start();
   }
 
  private:
-  static constexpr std::size_t most = 8;  // each contact costs an evaluation
+  // Sixteen balls between two rings. Each contact costs up to four evaluations.
+  static constexpr std::size_t most = 32;
 
   // The bodies are left where the other constraints place them.
   std::size_t count_unsatisfied_without_contacts() {
     for (eng_d* each : contacts_) release(package_, each);
-    std::vector<eng_d*> unsatisfied = evaluate_from_start().unsatisfied;
+    const std::size_t n_unsatisfied = evaluate_from_start().unsatisfied.size();
     for (eng_d* each : contacts_) restore(package_, each);
     is_at_result_ = false;
-    std::erase_if(unsatisfied, [this](eng_d* each) { return contains(contacts_, each); });
-    return unsatisfied.size();
+    return n_unsatisfied;
   }
-  void try_reversed(const std::vector<eng_d*>& contacts, std::size_t least) {
-    if (contacts.empty() || result_.unsatisfied.size() == least) return;
+  // Whether at most `allowed` constraints are unsatisfied then. Otherwise the contacts stay as they were.
+  bool try_reversed(const std::vector<eng_d*>& contacts, std::size_t allowed) {
     reverse(contacts);
     evaluation_result reversed = evaluate_from_start();
-    is_at_result_ = reversed.unsatisfied.size() < result_.unsatisfied.size();
+    is_at_result_ = reversed.unsatisfied.size() <= allowed;
     if (is_at_result_)
       result_ = std::move(reversed);
     else
       reverse(contacts);
+    return is_at_result_;
+  }
+  // Adds one contact after the other, as drawn if possible. It may also reverse an earlier one at the same
+  // body: a ball that was drawn outside of its bearing touches the outer ring from outside, until its contact
+  // with the inner ring is added.
+  void find_sides_one_by_one(std::size_t allowed) {
+    for (eng_d* each : contacts_) release(package_, each);
+    for (auto next = contacts_.begin(); next != contacts_.end(); ++next) {
+      restore(package_, *next);
+      if (try_reversed({}, allowed) || try_reversed({*next}, allowed)) continue;
+      const auto is_solved_by = [&](eng_d* earlier) {
+        return try_reversed({earlier}, allowed) || try_reversed({earlier, *next}, allowed);
+      };
+      if (std::ranges::any_of(find_neighbours(*next, {contacts_.begin(), next}), is_solved_by)) continue;
+      ++allowed;  // this contact is wrong on both sides
+    }
+  }
+  // The contacts at the same bodies, at the body with fewer of them first: at the ball, then at the ring.
+  std::vector<eng_d*> find_neighbours(eng_d* contact, const std::vector<eng_d*>& among) {
+    std::vector<std::vector<eng_d*>> by_body;
+    for (eng_n* body : free_bodies_at(package_, contact)) {
+      std::vector<eng_d*>& there = by_body.emplace_back();
+      std::ranges::copy_if(among, std::back_inserter(there),
+                           [&](eng_d* each) { return contains(bodies_at(package_, each), body); });
+    }
+    std::ranges::stable_sort(by_body, {}, &std::vector<eng_d*>::size);
+    std::vector<eng_d*> found;
+    for (const auto& there : by_body) std::ranges::copy(there, std::back_inserter(found));
+    return found;
   }
   evaluation_result evaluate_from_start() {
     motions_.undo();
-    return evaluate_and_check(package_);
+    evaluation_result result = evaluate_and_check(package_);
+    // Contacts that are still to be added don't count.
+    std::erase_if(result.unsatisfied, [this](eng_d* each) {
+      return each->as_constraint->is_released && contains(contacts_, each);
+    });
+    return result;
   }
 
   eng_s* const package_;

@@ -136,6 +136,33 @@ TEST(composites, reverse_a_contact_that_conflicts_with_other_constraints) {
   }
 }
 
+// The parts of a ball bearing were dropped outside of it, and are mated in one solve. The balls fit only into
+// it. A wrong contact leaves the others satisfied.
+TEST(composites, move_the_balls_into_their_bearing) {
+  constexpr vec z{0, 0, 1};
+  for (const int balls : {1, 3, 9})
+    for (const bool is_one_too_large : {false, true}) {
+      SCOPED_TRACE(balls);
+      host cad;
+      object *const outer = cad.body(), *const inner = cad.body();
+      cad.fix(outer);
+      object *const outer_race = cad.cylinder(outer, {}, z, 30), *const inner_race = cad.cylinder(
+                                                                     inner, {150, 40, 10}, z, 20);
+      cad.coincide(cad.line(outer, {}, z), cad.line(inner, {150, 40, 10}, z));
+      cad.coincide(cad.plane(outer, {}, z), cad.plane(inner, {150, 40, 10}, z));
+      for (int i = 0; i < balls; ++i) {
+        const vec at{100. - 60 * i, 80, 20};
+        object *const ball = cad.body(), *const round =
+                                             cad.sphere(ball, at, is_one_too_large && i == 0 ? 6 : 5);
+        cad.coincide(cad.point(ball, at), cad.plane(outer, {}, z));
+        cad.constrain(ZYR_CODE_TANGENCY, round, inner_race);
+        cad.constrain(ZYR_CODE_TANGENCY, round, outer_race);
+      }
+      cad.solve();
+      EXPECT_EQ(cad.reported.size(), is_one_too_large);
+    }
+}
+
 // A ring around a pin of radius 1, which touches it from inside and keeps its direction.
 struct ring_around_pin {
   explicit ring_around_pin(double initial_height) {
