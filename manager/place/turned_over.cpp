@@ -59,9 +59,13 @@ orientation find_orientation(const HXL3_d_node& d, bool is_before_motion_within_
     found.side = HXL3_length_sign(dot(point(*other) - point(*plane), direction(*plane)));
   return found;
 }
+// Without what the application has chosen: that counts, however the bodies were drawn.
 orientation find_drawn_orientation(const HXL3_d_node& d) {
   const HXL3_as_drawn view;
-  return find_orientation(d, true);
+  orientation drawn = find_orientation(d, true);
+  if (d.dimension_data() && d.dimension_data()->alignment()) drawn.sense = 0;
+  if (d.half_space_code() != 0) drawn.side = 0;
+  return drawn;
 }
 
 struct flip {
@@ -147,7 +151,7 @@ std::vector<HXL3_feature_relation> HXL3_find_lasting_ties(const HXL3_linked_bodi
     using enum HXL3_feature_relation::shape;
     if (!tie.by || !tie.has(plane)) continue;
     const orientation drawn = find_drawn_orientation(*tie.by);
-    const double sense = tie.is_all(plane) ? drawn.sense : tie.sense;
+    const double sense = tie.is_all(plane) && drawn.sense != 0 ? drawn.sense : tie.sense;
     double& side = tie.ends[tie.ends[0].kind == plane ? 0 : 1].side;
     const double drawn_side = drawn.side != 0 ? drawn.side : side;
     if (rules.forbid({sense != tie.sense, false}, *tie.by)) tie.sense = sense;

@@ -76,6 +76,45 @@ TEST(assembly, keeps_half_spaces_when_an_inner_solve_has_moved_an_end) {
   EXPECT_NEAR(face->at.x, 5, 1e-6);
 }
 
+// A board was dropped into a shelf back to front, and is mated to the wall before it is mated to the shelf.
+// So its mates are in conflict until the shelf is solved.
+TEST(assembly, satisfies_a_mate_that_was_in_conflict_until_an_inner_part_moved) {
+  constexpr vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+  host cad;
+  setMODE_SOLVE(1);
+  object *const wall = cad.body(), *const shelf = cad.body(), *const frame = cad.body(shelf),
+                *const board = cad.body(shelf);
+  cad.fix(wall);
+  cad.fix(frame);
+  const motion back_to_front{{-x, y, -z}, {0, 10, 20}};
+  const struct {
+    object* body;
+    motion drawn;
+    vec target;
+  } at_wall{wall, {}, {}}, in_frame{frame, motion::translation({10, -20, 10}), {-20, -30, 0}},
+      on_board{board, back_to_front, {-30, 20, -10}};
+  verdict last;
+  const auto mate = [&](const auto& a, const auto& b, const vec& normal, int alignment) {
+    const auto face = [&](const auto& on, const vec& along) {
+      const motion now = on.body->moved * on.drawn;
+      return cad.plane(on.body, now({}), now.turn(along));
+    };
+    const double offset = dot(b.target - a.target, normal);
+    object *const first = face(a, normal), *const second = face(b, alignment * normal);
+    constraint* const made = cad.distance(first, second, std::abs(offset));
+    made->dimension->set_halfspace(offset > 0 ? 1 : -1, 1);
+    made->dimension->set_align(alignment);
+    last = cad.solve();
+  };
+  mate(at_wall, on_board, x, 1);
+  mate(at_wall, on_board, z, 1);
+  mate(at_wall, in_frame, y, -1);
+  mate(in_frame, on_board, z, 1);
+  mate(in_frame, on_board, y, -1);
+  mate(in_frame, on_board, x, 1);
+  EXPECT_TRUE(last);
+}
+
 // A cabin moves up within the package of a house. A lamp that hangs on the cabin by three wires must follow,
 // and so must a book on a shelf of the cabin. An unsatisfiable constraint on another part must not change
 // that.
