@@ -53,10 +53,10 @@ struct HXL3_incidence {
   }
 };
 
-// Whether an arm is long enough to determine a direction.
-inline bool HXL3_is_lever(const HXL3_vec_3d& arm) {
-  return length(arm) > HXL3_negligible * HXL3_current_globals().model_size;
-}
+// The shortest arm that determines a direction. Two bores of a shaft are as far apart as the resolution
+// allows, and that doesn't keep the shaft from turning.
+inline double HXL3_shortest_lever() { return HXL3_negligible * HXL3_current_globals().model_size; }
+inline bool HXL3_is_lever(const HXL3_vec_3d& arm) { return length(arm) > HXL3_shortest_lever(); }
 
 // Two incidences may imply a condition on a direction of the body: the normal of a plane through two known
 // points is perpendicular to the line between these. Adds the conditions that follow from all pairs.

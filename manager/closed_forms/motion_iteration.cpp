@@ -142,7 +142,7 @@ class motion_equations {
         for (std::size_t j = 0; j < k; ++j) entry -= matrix[i][j] * matrix[k][j];
         if (k < i) entry /= matrix[k][k];
       }
-      is_determined &= is_damped || matrix[i][i] > std::max(HXL3_negligible * whole, HXL3_negligible_square);
+      is_determined &= is_damped || matrix[i][i] > std::max(HXL3_negligible * whole, least_square());
       if (!is_determined) return 0.0;
       matrix[i][i] = std::sqrt(matrix[i][i]);
       for (std::size_t j = 0; j < i; ++j) step_[i] -= matrix[i][j] * step_[j];
@@ -196,6 +196,11 @@ class motion_equations {
 
  private:
   std::size_t count() const { return static_cast<std::size_t>(solved_for); }
+  // The least squared derivative that determines an unknown.
+  double least_square() const {
+    const double lever = HXL3_shortest_lever() / length_per_radian_;
+    return std::max(HXL3_negligible_square, lever * lever);
+  }
 
   double find_longest_lever() {
     double longest = 0.0;

@@ -20,6 +20,7 @@
 #include "numeric/levenberg_marquardt.h"
 #include "numeric/row_assembly.h"
 #include "numeric/subdiagram.h"
+#include "preproc/preproc.h"
 
 namespace {
 
@@ -154,10 +155,14 @@ HXL3_linked_bodies HXL3_dragged_mechanism::add_levels(HXL3_drag_mode mode) {
   return added;
 }
 
+// Redundant constraints are left out. They may be as inexact as the resolution, such as the second bearing of
+// a shaft, and no motion would keep this error exactly.
 void HXL3_dragged_mechanism::find_constraints() {
   constraints_.clear();
-  std::ranges::copy_if(moving_.constraints, std::back_inserter(constraints_),
-                       [this](const HXL3_d_node* d) { return !super_sets_.is_within_one(*d); });
+  const HXL3_implied implied = HXL3_current_preproc().find_implied(linked_);
+  std::ranges::copy_if(moving_.constraints, std::back_inserter(constraints_), [&](const HXL3_d_node* d) {
+    return !super_sets_.is_within_one(*d) && !implied.contains(d);
+  });
 }
 
 void HXL3_dragged_mechanism::follow_changes_at_rest() {

@@ -65,9 +65,10 @@ class HXL3_dragged_mechanism {
   std::vector<int> levels_;                     // of the linked bodies
   std::vector<std::size_t> constraint_counts_;  // on each linked body and all before it
   HXL3_linked_bodies moving_;                   // the first of the linked bodies
-  std::vector<HXL3_d_node*> constraints_;       // on moving bodies, except within super sets
-  std::vector<HXL3_d_node*> parallel_axes_;     // constraints whose axes are held parallel
-  std::vector<HXL3_v_node*> equations_;         // between the variables
+  std::vector<HXL3_d_node*>
+      constraints_;  // on moving bodies, except redundant ones and those within super sets
+  std::vector<HXL3_d_node*> parallel_axes_;  // constraints whose axes are held parallel
+  std::vector<HXL3_v_node*> equations_;      // between the variables
   HXL3_dragged_super_sets super_sets_;
   double size_ = 0.0, longest_arm_ = 0.0;
 };

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "closed_forms/incidence.h"
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "linked/stated_constraints.h"
@@ -76,6 +77,9 @@ void fix(HXL3_motion_space& open, const fixed_feature& feature, const HXL3_vec_3
   if (feature.is == kind::plane) fix_along(feature.along);
 }
 
+// The least derivative by which a feature fixes a motion.
+double least_derivative(double size) { return std::max(HXL3_negligible, HXL3_shortest_lever() / size); }
+
 // A rotation about the only axis changes all angles but those with the axis itself. None where there are more
 // rotations.
 std::optional<HXL3_motion_space> keep_angle(const HXL3_motion_space& open, const HXL3_d_node& d) {
@@ -137,7 +141,7 @@ std::optional<HXL3_motion_space> HXL3_find_joint(const HXL3_g_node& body,
       (is_angle ? angles : heights).push_back(d);
       continue;
     }
-    fix(*open, *found, centre, size, HXL3_negligible);
+    fix(*open, *found, centre, size, least_derivative(size));
   }
   // A line over a plane is parallel to it.
   for (const HXL3_d_node* d : heights)
@@ -238,7 +242,7 @@ std::optional<HXL3_open_motions> HXL3_find_open_motions(const HXL3_g_node& body,
     const HXL3_geometry &g1 = *d->g_node_1()->geometry, &g2 = *d->g_node_2()->geometry;
     if (found->is != kind::point && length(cross(g1.direction(), g2.direction())) > HXL3_negligible)
       return {};
-    fix(joint, *found, centre, size, HXL3_negligible);
+    fix(joint, *found, centre, size, least_derivative(size));
   }
   HXL3_open_motions open{joint, joint};
   for (const HXL3_d_node* d : values) {

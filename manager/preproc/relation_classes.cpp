@@ -9,6 +9,14 @@ namespace {
 
 using shape = HXL3_feature::shape;
 
+// Two lines or points of a body that are closer count as one, like two bores of a shaft. The shaft may be as
+// inexact as its bores, and both errors together are within the resolution.
+double shortest_gap() { return 0.5 * HXL3_linear_resolution(); }
+bool are_one(const HXL3_feature& a, const HXL3_feature& b) {
+  return HXL3_are_one_feature(a, b) ||
+         HXL3_constant_distance(a, b).value_or(HXL3_linear_resolution()) < shortest_gap();
+}
+
 }  // namespace
 
 int HXL3_relation_classes::find_member(relation of, const HXL3_feature& feature) {
@@ -16,12 +24,12 @@ int HXL3_relation_classes::find_member(relation of, const HXL3_feature& feature)
   const double far = is_anywhere            ? 0.0
                      : of == relation::line ? length(cross(feature.at, feature.along))
                                             : length(feature.at);
-  const double rounding = HXL3_negligible * (1.0 + far);
+  const double rounding = std::max(HXL3_negligible * (1.0 + far), shortest_gap());
   std::vector<std::pair<double, int>>& known = on_bodies_[{of, feature.body}];
   auto i = std::ranges::lower_bound(known, far - rounding, {}, &std::pair<double, int>::first);
   for (; i != known.end() && i->first <= far + rounding; ++i) {
     const HXL3_feature& other = members_[i->second].feature;
-    if (is_anywhere ? HXL3_are_parallel(other.along, feature.along) : HXL3_are_one_feature(other, feature))
+    if (is_anywhere ? HXL3_are_parallel(other.along, feature.along) : are_one(other, feature))
       return i->second;
   }
   const int number = static_cast<int>(members_.size());

@@ -24,6 +24,26 @@ struct sliding_box : host {
   double distance_from(const vec& place) const { return length(corner->at - place); }
 };
 
+// As parts are that were imported, or drawn with rounded numbers.
+TEST(drag, turns_a_shaft_whose_bearings_are_aligned_only_within_the_tolerance) {
+  host cad(1e-3);
+  object *housing = cad.body(), *cover = cad.body(), *shaft = cad.body();
+  cad.fix(housing);
+  for (const vec& normal : {vec{1, 0, 0}, vec{0, 1, 0}, vec{0, 0, 1}})
+    cad.coincide(cad.plane(housing, {}, normal), cad.plane(cover, {}, normal));
+  const vec along{0, 1, 0};
+  cad.coincide(cad.line(housing, {}, along), cad.line(shaft, {}, along));
+  cad.coincide(cad.line(cover, {0, 40, 3e-4}, along), cad.line(shaft, {3e-4, 40, 0}, along));
+  cad.coincide(cad.plane(housing, {}, along), cad.plane(shaft, {}, along));
+  object* key = cad.point(shaft, {3, 0, 0});
+  EXPECT_TRUE(cad.solve());
+  const motion step = motion::rotation({}, along, 0.1);
+  for (int i = 0; i < 10; ++i) cad.drag({shaft}, step);
+  EXPECT_LT(length(key->at - motion::rotation({}, along, 1)({3, 0, 0})), 1e-3);
+  EXPECT_TRUE(cad.satisfied());
+  cad.end_drag();
+}
+
 TEST(drag, does_not_rotate_wheels_when_a_cart_is_lifted) {
   for (const double heading : {0.3, 1.0, 1.7, 2.4}) {
     host cad(1e-3);
