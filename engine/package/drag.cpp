@@ -174,7 +174,10 @@ bool try_to_drag(eng_s* package, std::vector<g_node*>& nodes, const hand_motion&
   // as the other constraints allow.
   const eng_s::package_data& data = *package->as_package;
   const bool is_in_known_conflict = data.solver->is_built_in() && !data.conflicts.empty();
-  const bool may_stay = mode == HXL3_DRAG_MAXIMUM_MOVE;  // the last attempt
+  // A drag by a line of sight begins where the element is, so its first step moves nothing. After an attempt
+  // in maximum move, the built-in solver would go on to move everything.
+  const bool begins_at_rest = MODE_DRAG == DRAG_BY_RAY && data.solver->is_built_in();
+  const bool may_stay = mode == HXL3_DRAG_MAXIMUM_MOVE || begins_at_rest;
   if ((result == HXL3_DRAG_SUCCEEDED || is_in_known_conflict) &&
       (may_stay || !moved_elements(package).empty()))
     return true;

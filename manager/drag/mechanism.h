@@ -32,6 +32,11 @@ class HXL3_dragged_mechanism {
   const HXL3_linked_bodies& moving() const { return moving_; }  // with the variables of all constraints
   bool do_all_move() const { return moving_.bodies.size() == linked_.bodies.size(); }
   std::span<HXL3_g_node* const> last_level() const;  // of the moving bodies
+  // What supports a dragged part that turns on a hinge, as a chest supports its lid. The base stands on fixed
+  // geometry; if nothing does, it is farthest from the hand. Carriers lie between the hinge and the base.
+  // Other bodies go along with the part.
+  enum class support { none, carrier, base };
+  const std::vector<support>& supports() const { return supports_; }  // by linked body; empty without a hinge
   HXL3_g_node* leader_of(HXL3_g_node* body) const { return super_sets_.leader_of(body); }
   std::vector<HXL3_g_node*> curve_shaping_bodies() const;  // without dragged ones
   std::vector<HXL3_g_node*> geared_bodies() const;         // whose angle or distance is a term of an equation
@@ -59,18 +64,20 @@ class HXL3_dragged_mechanism {
  private:
   void find_linked(HXL3_g_node* axis, bool drags_fixed);
   void find_constraints();
+  std::vector<support> find_supports() const;
 
   std::vector<HXL3_g_node*> dragged_;
   HXL3_linked_bodies linked_;                   // by level
   std::vector<int> levels_;                     // of the linked bodies
   std::vector<std::size_t> constraint_counts_;  // on each linked body and all before it
   HXL3_linked_bodies moving_;                   // the first of the linked bodies
-  std::vector<HXL3_d_node*>
-      constraints_;  // on moving bodies, except redundant ones and those within super sets
+  // On moving bodies, except redundant ones and those within super sets.
+  std::vector<HXL3_d_node*> constraints_;
   std::vector<HXL3_d_node*> parallel_axes_;  // constraints whose axes are held parallel
   std::vector<HXL3_v_node*> equations_;      // between the variables
   HXL3_dragged_super_sets super_sets_;
   double size_ = 0.0, longest_arm_ = 0.0;
+  std::vector<support> supports_;
 };
 
 // Redundant constraints with rounded values can't hold any better than at the last evaluation. Accepts these

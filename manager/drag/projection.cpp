@@ -10,11 +10,13 @@
 #include "foundation/strategies.h"
 #include "foundation/thresholds.h"
 #include "nodes/g_node.h"
+#include "numeric/convergence.h"
 #include "numeric/levenberg_marquardt.h"
 #include "numeric/minimisation.h"
 #include "numeric/normal_equations.h"
 #include "numeric/reach_goals.h"
 #include "numeric/subdiagram.h"
+#include "values/motion_space.h"
 
 // The gap between the hand and what it drags is minimised under the constraints, as nonlinear least squares.
 // Each step starts from the present configuration. From that at the start of the drag, an arm would flip
@@ -281,6 +283,76 @@ outcome minimise_gap(projection& p) {
   return end;
 }
 
+// --- A part on a hinge ---
+
+// Whether fixed geometry lets all bodies be translated together, as a floor does.
+bool can_be_pushed_away(const projection& p) {
+  std::vector<HXL3_vec_3d> translations(p.system.unknown_count());
+  for (HXL3_g_node* body : p.bodies())
+    for (const HXL3_body::freedom& f : p.body_of(*body))
+      if (!f.is_turn()) translations[f.column] = f.axis;
+  HXL3_motion_space open = HXL3_motion_space::of_free_body().translations();
+  p.system.evaluate();
+  for (const HXL3_subdiagram::equation& each : p.system.equations()) {
+    HXL3_vec_3d gradient;  // by the translation of all bodies
+    for (std::size_t i = 0; i < each.columns.size(); ++i)
+      gradient += each.derivatives[i] * translations[each.columns[i]];
+    if (length(gradient) > HXL3_negligible) open.remove_direction({{}, gradient});
+    if (open.is_empty()) return false;
+  }
+  // A rod that hangs on a fixed point can only begin such a translation.
+  return std::ranges::any_of(open.basis(), [&p](const HXL3_small_motion& each) {
+    const HXL3_vec_3d far = HXL3_small_fraction * p.mechanism().size() * each.translation;
+    p.move_all({}, [&far](const HXL3_body&) { return far; });
+    const bool can_go_on = p.system.evaluate() && HXL3_greatest_error(p.system) <= 1.0;
+    p.system.restore(p.start);
+    return can_go_on;
+  });
+}
+
+bool could_open_or_be_pushed(const projection& p) {
+  return !p.mechanism().supports().empty() && p.mechanism().do_all_move() &&
+         p.problem.settings.mode == HXL3_DRAG_MINIMUM_MOVE &&
+         HXL3_distance_to_goals(p.system) > HXL3_linear_resolution() && can_be_pushed_away(p);
+}
+
+// A chest that stands free would slide away with its lid, since no hand keeps exactly to the arc of the lid.
+// So the lid opens as far as that leads closer to the hand, while all that supports it is where it was when
+// the drag began. The arms of a lamp follow while its foot rests. The base is only translated for what is
+// left, or turned joints help. So the same place is reached in one step as in ten.
+outcome open_on_hinge(projection& p) {
+  using support = HXL3_dragged_mechanism::support;
+  const std::vector<support>& supports = p.mechanism().supports();
+  const auto holding = [&](support first, bool may_be_translated) {
+    std::vector<char> held = p.held_unknowns();
+    for (std::size_t i = 0; i < supports.size(); ++i)
+      if (supports[i] >= first)
+        for (const HXL3_body::freedom& f : p.body_of(*p.bodies()[i]))
+          held[f.column] |= f.is_turn() || !may_be_translated;
+    return held;
+  };
+  const auto approach = [&p](const std::vector<char>& held) {
+    constexpr int most_iterations = 30;
+    HXL3_minimise(p.system, p.trail().longest_motion(p.mechanism().size()), held,
+                  [i = 0]() mutable { return ++i < most_iterations; });
+    return HXL3_distance_to_goals(p.system) <= HXL3_linear_resolution();
+  };
+  const std::size_t base = std::ranges::find(supports, support::base) - supports.begin();
+  const HXL3_vec_3d place = p.bodies()[base]->centroid();
+  const HXL3_vec_3d way_home = p.trail().motion_home(base, *p.bodies()[base]).apply_to_point(place) - place;
+  p.move_all({}, [&way_home](const HXL3_body&) { return way_home; });
+
+  if (!approach(holding(support::carrier, false)) && std::ranges::count(supports, support::carrier) > 0)
+    approach(holding(support::base, false));
+  const std::vector<char> base_upright = holding(support::base, true);
+  if (!HXL3_reach_goals(p.system, p.normal, p.all_but_translations()) &&
+      !HXL3_reach_goals(p.system, p.normal, base_upright))
+    approach(base_upright);
+  if (can_be_followed(p)) return HXL3_step_end::nearest;
+  p.system.restore(p.start);
+  return {};
+}
+
 // --- The strategies, in their order ---
 
 // A step of the hand can't close a gap that was longer than the step.
@@ -292,6 +364,7 @@ bool is_reach_lost(const projection& p) {
 }
 
 constexpr HXL3_strategy<projection, outcome> strategies[] = {
+    {"drag: on a hinge", could_open_or_be_pushed, open_on_hinge},
     {"drag: Newton's method", may_be_in_reach, meet_hand},
     {"drag: continuation", is_reach_lost, continue_to_hand},
     {"drag: all turned alike", is_reach_lost, turn_all_alike},

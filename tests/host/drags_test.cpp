@@ -274,6 +274,25 @@ TEST(drag, leaves_a_chest_straight_whose_lid_is_drawn_up) {
   cad.end_drag();
 }
 
+// The chest could slide as well, and no hand keeps exactly to the arc of the lid.
+TEST(drag, opens_a_lid_and_leaves_its_chest) {
+  for (const bool is_by_sight : {true, false}) {
+    chest_with_lid cad;
+    const vec hinge = cad.back->at, edge = cad.edge->at;
+    vec hand = edge;
+    for (int i = 0; i <= 20; ++i) {
+      const double trembling = i % 2;
+      const vec next = motion::rotation(hinge, {-1, 0, 0}, 0.04 * i)(edge) + vec{trembling, trembling, 0};
+      is_by_sight ? cad.drag_to_ray(cad.lid, next, {-0.3, 0.8, -0.5})
+                  : cad.drag({cad.edge}, motion::translation(next - hand));
+      hand = next;
+    }
+    EXPECT_LT(length(cad.edge->at - hand), 5) << is_by_sight;
+    EXPECT_LT(length(cad.back->at - hinge), 5) << is_by_sight;
+    cad.end_drag();
+  }
+}
+
 // An arm with six joints. Its tip lies on the axis of the last joint, which therefore never has to rotate.
 TEST(drag, does_not_spin_the_flange_of_an_arm) {
   const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
