@@ -47,7 +47,8 @@ std::vector<eng_d*> find_reversible_contacts(eng_s* package, const std::vector<e
 
 class contact_reversal {
  public:
-  contact_reversal(eng_s* package, pending_motions& motions, evaluation_result& result)
+  contact_reversal(eng_s* package, pending_motions& motions, evaluation_result& result,
+                   const std::vector<eng_d*>& restored)
       : package_(package), motions_(motions), result_(result) {
     std::vector<eng_c*> involved(result.unsatisfied.begin(), result.unsatisfied.end());
     for (const conflicting_constraint& each : result.conflicts) involved.push_back(each.constraint);
@@ -59,26 +60,55 @@ class contact_reversal {
       std::vector<eng_d*> further = find_reversible_contacts(package, involved);
       if (further.size() <= most) contacts_ = std::move(further);
     }
+    std::ranges::copy_if(restored, std::back_inserter(restored_), [this](eng_d* each) {
+      return contains(contacts_, each) && !each->as_dimension->is_reversed;
+    });
   }
 
   void run() {
     if (contacts_.empty() || contacts_.size() > most || result_.unsatisfied.size() > most) return;
-    // Most often the contacts aren't the cause: as many constraints are unsatisfied without them.
-    const std::size_t least = count_unsatisfied_without_contacts();
-    if (least < result_.unsatisfied.size()) {
-      std::vector<eng_d*> nearer_reversed;
-      std::ranges::copy_if(contacts_, std::back_inserter(nearer_reversed),
-                           [](eng_d* each) { return nearest_orientation(*each) != each->get_orientation(); });
-      if (nearer_reversed.empty() || !try_reversed(nearer_reversed, least)) find_sides_one_by_one(least);
-    }
+    std::vector<std::pair<eng_n*, HXL3_transform_3d>> motions_before = motions_.all();
+    // Nothing moves to a drawn side in vain.
+    if (!restored_.empty() && try_reversed(restored_, result_.unsatisfied.size()))
+      motions_before = motions_.all();
+    const std::size_t n_unsatisfied = result_.unsatisfied.size();
+    const std::vector<eng_d*> reversed_before = find_reversed();
+    const bool has_found = n_unsatisfied == 0 || find_sides(n_unsatisfied);
     for (eng_d* each : contacts_) each->as_dimension->reversal_tried_at = latest_change();
-    if (!is_at_result_) result_ = evaluate_from_start();
+    if (has_found) return;
+    std::vector<eng_d*> reversed_in_vain;
+    std::ranges::copy_if(contacts_, std::back_inserter(reversed_in_vain), [&](eng_d* each) {
+      return each->as_dimension->is_reversed != contains(reversed_before, each);
+    });
+    reverse(reversed_in_vain);
+    motions_.undo();
+    for (const auto& [element, motion] : motions_before) motions_.add(element, motion);
+    result_ = evaluate_and_check(package_);
   }
 
  private:
   // Sixteen balls between two rings. Each contact costs up to four evaluations.
   static constexpr std::size_t most = 32;
 
+  std::vector<eng_d*> find_reversed() const {
+    std::vector<eng_d*> found;
+    std::ranges::copy_if(contacts_, std::back_inserter(found),
+                         [](eng_d* each) { return each->as_dimension->is_reversed; });
+    return found;
+  }
+  // Whether fewer constraints are unsatisfied with other sides.
+  bool find_sides(std::size_t n_unsatisfied) {
+    // Most often the contacts aren't the cause: as many constraints are unsatisfied without them.
+    const std::size_t least = count_unsatisfied_without_contacts();
+    if (least >= n_unsatisfied) return false;
+    std::vector<eng_d*> nearer_reversed;
+    std::ranges::copy_if(contacts_, std::back_inserter(nearer_reversed),
+                         [](eng_d* each) { return nearest_orientation(*each) != each->get_orientation(); });
+    if (!nearer_reversed.empty() && try_reversed(nearer_reversed, least)) return true;
+    find_sides_one_by_one(least);
+    if (!is_at_result_) result_ = evaluate_from_start();
+    return result_.unsatisfied.size() < n_unsatisfied;
+  }
   // The bodies are left where the other constraints place them.
   std::size_t count_unsatisfied_without_contacts() {
     for (eng_d* each : contacts_) release(package_, each);
@@ -141,15 +171,18 @@ class contact_reversal {
   evaluation_result& result_;
   bool is_at_result_ = true;  // the elements are at the positions of result_
   std::vector<eng_d*> contacts_;
+  std::vector<eng_d*> restored_;
 };
 
 }  // namespace
 
-void reverse_contacts(eng_s* package, pending_motions& motions, evaluation_result& result) {
-  contact_reversal(package, motions, result).run();
+void reverse_contacts(eng_s* package, pending_motions& motions, evaluation_result& result,
+                      const std::vector<eng_d*>& restored) {
+  contact_reversal(package, motions, result, restored).run();
 }
 
-void restore_drawn_contacts(eng_s* package) {
+std::vector<eng_d*> restore_drawn_contacts(eng_s* package) {
+  std::vector<eng_d*> restored;
   for (eng_d* each : dimensions_of(package)) {
     if (!each->as_dimension->is_reversed) continue;
     // A constraint that was added since the reversal leaves even less freedom.
@@ -161,5 +194,7 @@ void restore_drawn_contacts(eng_s* package) {
     if (!contains(find_reversible_contacts(package, changed), each)) continue;
     reverse({each});
     each->as_dimension->reversal_tried_at = 0;
+    restored.push_back(each);
   }
+  return restored;
 }

@@ -20,11 +20,15 @@ namespace {
 // One evaluation with its motions, which are undone unless they are reported.
 struct attempt {
   eng_s* const package;
+  const std::vector<eng_d*>& restored_contacts;
   pending_motions motions;
   evaluation_result result;
 
-  explicit attempt(eng_s* evaluated)
-      : package(evaluated), motions(evaluated), result(evaluate_and_check(evaluated)) {}
+  attempt(eng_s* evaluated, const std::vector<eng_d*>& restored)
+      : package(evaluated),
+        restored_contacts(restored),
+        motions(evaluated),
+        result(evaluate_and_check(evaluated)) {}
 };
 
 enum class effect {
@@ -45,7 +49,7 @@ bool may_convert_distances(eng_s* package) {
 }
 
 effect try_reversed_contacts(attempt& now) {
-  reverse_contacts(now.package, now.motions, now.result);
+  reverse_contacts(now.package, now.motions, now.result, now.restored_contacts);
   return effect::evaluated;
 }
 
@@ -96,10 +100,10 @@ effect apply_remedies(attempt& now) {
   return effect::evaluated;
 }
 
-evaluation_result evaluate_with_remedies(eng_s* package) {
+evaluation_result evaluate_with_remedies(eng_s* package, const std::vector<eng_d*>& restored_contacts) {
   if (undo_last_solve(package)) return {};
   for (;;) {
-    attempt now(package);
+    attempt now(package, restored_contacts);
     const effect last = apply_remedies(now);
     if (last == effect::released) continue;
     eng_s::package_data& data = *package->as_package;
@@ -133,8 +137,8 @@ class scoped_release {
 int eng_s::solve_optimize() {
   if (as_package->solver == nullptr) return 1;
   const scoped_release released(this);
-  restore_drawn_contacts(this);
-  const auto [found_conflicts, unsatisfied] = evaluate_with_remedies(this);
+  const std::vector<eng_d*> restored_contacts = restore_drawn_contacts(this);
+  const auto [found_conflicts, unsatisfied] = evaluate_with_remedies(this, restored_contacts);
   conflict_list& conflicts = as_package->conflicts = found_conflicts;
   as_package->has_lost_constraint = false;
   as_package->solved_at = latest_change();

@@ -103,10 +103,12 @@ bool undo_last_solve(eng_s* package);
 // --- contact_reversal.cpp ---
 
 // Cylinders and spheres touch from inside or outside, as they were drawn.
-// Reverses contacts that the host hasn't specified, if that satisfies more constraints.
-void reverse_contacts(eng_s* package, pending_motions& motions, evaluation_result& result);
-// Restores the drawn contact when a changed value may allow it again.
-void restore_drawn_contacts(eng_s* package);
+// Restores drawn contacts when a changed value may allow them again, and returns them.
+std::vector<eng_d*> restore_drawn_contacts(eng_s* package);
+// Reverses contacts that the host hasn't specified, if that satisfies more constraints. The restored ones are
+// reversed again if restoring them has satisfied nothing.
+void reverse_contacts(eng_s* package, pending_motions& motions, evaluation_result& result,
+                      const std::vector<eng_d*>& restored);
 
 // --- drag.cpp ---
 

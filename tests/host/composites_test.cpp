@@ -163,6 +163,31 @@ TEST(composites, move_the_balls_into_their_bearing) {
     }
 }
 
+// The balls were drawn outside of both rings. The axis is reversed, but the faces keep the ring from turning
+// over.
+TEST(composites, stay_in_their_bearing_when_a_reversed_mate_is_denied) {
+  constexpr vec z{0, 0, 1};
+  host cad;
+  object *const inner = cad.body(), *const outer = cad.body();
+  cad.fix(inner);
+  object *const race = cad.cylinder(outer, {150, 40, 0}, z, 30), *const shaft =
+                                                                     cad.cylinder(inner, {}, z, 20);
+  constraint* const axis = cad.coincide(cad.line(inner, {}, z), cad.line(outer, {150, 40, 0}, z));
+  constraint* const faces = cad.coincide(cad.plane(inner, {}, z), cad.plane(outer, {150, 40, 0}, z));
+  for (constraint* each : {axis, faces}) each->dimension->set_align(1);
+  for (const vec& at : {vec{100, 80, 0}, vec{40, 80, 0}}) {
+    object *const ball = cad.body(), *const round = cad.sphere(ball, at, 5);
+    cad.coincide(cad.point(ball, at), cad.plane(inner, {}, z));
+    cad.constrain(ZYR_CODE_TANGENCY, round, shaft);
+    cad.constrain(ZYR_CODE_TANGENCY, round, race);
+  }
+  EXPECT_TRUE(cad.solve());
+  axis->dimension->set_align(-1);
+  cad.solve();
+  EXPECT_EQ(cad.reported, std::vector{axis});
+  EXPECT_LT(length(race->at), 1e-6);
+}
+
 // A ring around a pin of radius 1, which touches it from inside and keeps its direction.
 struct ring_around_pin {
   explicit ring_around_pin(double initial_height) {
