@@ -9,7 +9,10 @@
 #include "foundation/bounding_box.h"
 #include "foundation/thresholds.h"
 #include "foundation/undoable.h"
+#include "linked/linked_bodies.h"
 #include "linked/trial.h"
+#include "nodes/each_node.h"
+#include "order/construction_plan.h"
 #include "place/local_change.h"
 
 namespace {
@@ -109,15 +112,47 @@ class sparse_motion : HXL3_driver_part {
                                ? std::optional<bodies>(std::in_place)  // nothing depended on their motion
                                : HXL3_correct_nearby(unsatisfied, goes, counts, size_, most);
     if (!corrected) return false;
-    if (do_others_go) going = *corrected;
-    if (!fewer.keep(motion_of(going) < most)) {
-      for (HXL3_g_node* body : *corrected) body->geometry->clear_change();
-      HXL3_let_members_follow(*corrected);
+    if (do_others_go) going = with_followers(*corrected, staying);
+    if (!fewer.keep((!do_others_go || going.size() < bodies_.size()) && motion_of(going) < most)) {
+      const bodies& others = do_others_go ? going : *corrected;
+      for (HXL3_g_node* body : others) body->geometry->clear_change();
+      HXL3_let_members_follow(others);
       return false;
     }
     for (HXL3_g_node* body : going)
       if (!is_among(moved_.bodies, *body)) moved_.add_with_constraints(*body);
     return true;
+  }
+
+  // Bodies that only a moved one holds go with it: boxes on a shelf aren't left behind.
+  bodies with_followers(bodies going, const bodies& staying) {
+    const auto is_placed = [&](const HXL3_g_node* body) {  // or has lost its step
+      return !body || is_among(going, *body) || is_among(staying, *body);
+    };
+    for (std::size_t i = 0; i < going.size() && going.size() < bodies_.size(); ++i) {
+      HXL3_g_node& carrier = *going[i];
+      HXL3_for_each_d_node_on(carrier, [&](HXL3_d_node& d) {
+        for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) {
+          const int step = plan_.step_of(*body);
+          if (is_placed(body) || step == HXL3_construction_plan::none) continue;
+          const HXL3_construction_step block = plan_.block_at(step);
+          if (std::ranges::any_of(block.bodies, is_placed) || !hangs_on(carrier, block)) continue;
+          for (HXL3_g_node* each : block.bodies) present_step_.bring_body(*each);
+          HXL3_move_rigidly(block.bodies, carrier.geometry->current_transform());
+          going.insert(going.end(), block.bodies.begin(), block.bodies.end());
+        }
+      });
+    }
+    return going;
+  }
+  static bool hangs_on(const HXL3_g_node& carrier, const HXL3_construction_step& block) {
+    const auto is_there = [&](const HXL3_g_node* body) {
+      return body == &carrier || std::ranges::count(block.bodies, body) > 0;
+    };
+    return !block.constraints.empty() && std::ranges::all_of(block.constraints, [&](HXL3_d_node* d) {
+      const HXL3_bodies_there there = HXL3_free_bodies_at(*d);
+      return there.size() > 1 && std::ranges::all_of(there, is_there);
+    });
   }
 
   double motion_of(const bodies& all) const { return HXL3_total_motion(all, size_); }

@@ -655,6 +655,31 @@ TEST(assembly, knows_fixed_elements_without_a_solve) {
   EXPECT_EQ(freedoms_of(cad, leaf).rotations, 0);
 }
 
+// Two cabinets are moved apart, and neither is fixed. Boxes lie loosely on a shelf of one of them.
+TEST(assembly, leaves_nothing_behind_that_lies_on_a_moved_part) {
+  const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+  host cad;
+  const auto fasten = [&](object* a, object* b, const std::vector<vec>& normals) {
+    for (const vec& normal : normals) cad.coincide(cad.plane(a, {}, normal), cad.plane(b, {}, normal));
+  };
+  object *const left = cad.body(), *const right = cad.body(), *const shelf = cad.body();
+  for (int i = 0; i < 3; ++i) fasten(left, cad.body(), {x, y, z});
+  fasten(left, right, {y, z});
+  constraint* const gap = cad.distance(cad.plane(left, {}, x), cad.plane(right, {30, 0, 0}, x), 30);
+  fasten(right, shelf, {x, y, z});
+  object* const edge = cad.point(shelf, {30, 0, 0});
+  std::vector<object*> boxes;
+  for (int i = 0; i < 3; ++i) {
+    boxes.push_back(cad.body());
+    fasten(shelf, boxes.back(), {z});
+    boxes.back() = cad.point(boxes.back(), {30, 0, 0});
+  }
+  EXPECT_TRUE(cad.solve());
+  gap->dimension->value(gap->value = 33);
+  EXPECT_TRUE(cad.solve());
+  for (const object* box : boxes) EXPECT_LT(length(box->at - edge->at), 1e-6);
+}
+
 // The user has moved a body, and the host tells the engine.
 void put(object* body, const motion& by) {
   double matrix[4][4] = {};
