@@ -181,9 +181,9 @@ bool is_singular(projection& p) {
 // bodies first move like the dragged one in a least-squares step. If the hand is beside the circle of its
 // crank, the next strategy continues from there.
 outcome turn_all_alike(projection& p) {
+  if (!is_singular(p)) return {};
   const std::vector<char> held = p.held_unknowns();
   std::vector<double> step(p.system.unknown_count());
-  const bool is_stuck = is_singular(p);
   const double gap = HXL3_distance_to_goals(p.system);
   p.normal.read(p.system.all_equations());
   std::ranges::copy(held, p.normal.held().begin());
@@ -194,8 +194,7 @@ outcome turn_all_alike(projection& p) {
   p.move_all(turn, [&shift](const HXL3_body&) { return shift; });
   const bool is_reached = HXL3_reach_goals(p.system, p.normal, held);
   const auto is_closer = [&] {
-    return is_stuck &&
-           HXL3_descend(p.system, p.normal, HXL3_briefly.holding(held)) == HXL3_termination::solved &&
+    return HXL3_descend(p.system, p.normal, HXL3_briefly.holding(held)) == HXL3_termination::solved &&
            HXL3_distance_to_goals(p.system) < HXL3_clearly_less * gap;
   };
   if ((is_reached || is_closer()) && !p.has_jumped(p.trail().longest_motion(p.mechanism().size())))
@@ -241,6 +240,26 @@ bool can_be_followed(const projection& p) {
   });
 }
 
+// Bodies that can slide on each other would turn as well. So they first slide as near as they come. False if
+// that isn't done in this step.
+bool slide_to_hand(projection& p, double longest_step) {
+  constexpr double worthwhile = 1e-3;  // of the gap, or of the longest step
+  constexpr int most_steps = 10;
+  const std::vector<char> held = p.all_but_translations();
+  if (held == p.held_unknowns()) return true;  // nothing could turn
+  double gap = HXL3_distance_to_goals(p.system), last_gap = std::numeric_limits<double>::infinity();
+  for (int i = 0; i < most_steps && gap < (1.0 - worthwhile) * last_gap; ++i) {
+    if (HXL3_step_towards_goals(p.system, p.normal, longest_step, held) != HXL3_goal_step::closer) break;
+    if (p.longest_way() < worthwhile * longest_step) {  // nothing can slide
+      p.system.restore(p.start);
+      break;
+    }
+    if (!can_be_followed(p)) return false;
+    last_gap = std::exchange(gap, HXL3_distance_to_goals(p.system));
+  }
+  return true;
+}
+
 // Free radii are held, since circles would shrink to nothing for a smaller gap. They change only if that
 // leads to the hand.
 outcome minimise_gap(projection& p) {
@@ -255,18 +274,15 @@ outcome minimise_gap(projection& p) {
   // Otherwise the application undoes the step.
   const bool has_to_arrive = p.problem.settings.option == HXL3_DRAG_SPECIFIC;
   HXL3_step_end end = HXL3_step_end::nearest;
-  const auto approach = [&](const std::vector<char>& held_now) {
-    HXL3_minimise(p.system, std::max(p.trail().hand_motion(), least_radius * p.mechanism().size()), held_now,
-                  [&, iterations = 0]() mutable {
-                    const bool is_underway =
-                        !has_to_arrive && (++iterations == most_iterations || !can_be_followed(p));
-                    end = is_underway ? HXL3_step_end::underway : HXL3_step_end::nearest;
-                    return !is_underway;
-                  });
-  };
-  // Boxes that can slide on each other would turn as well. They turn only for what is left.
-  if (p.rotation != HXL3_dragged_rotation::none) approach(p.all_but_translations());
-  if (end == HXL3_step_end::nearest) approach(held);
+  const double longest_step = std::max(p.trail().hand_motion(), least_radius * p.mechanism().size());
+  if (p.rotation != HXL3_dragged_rotation::none && !slide_to_hand(p, longest_step) && !has_to_arrive)
+    end = HXL3_step_end::underway;
+  else
+    HXL3_minimise(p.system, longest_step, held, [&, iterations = 0]() mutable {
+      const bool is_underway = !has_to_arrive && (++iterations == most_iterations || !can_be_followed(p));
+      end = is_underway ? HXL3_step_end::underway : HXL3_step_end::nearest;
+      return !is_underway;
+    });
   if (must_others_move()) {
     p.system.restore(p.start);
     return HXL3_step_end::too_few_bodies;

@@ -141,6 +141,8 @@ class newton_method {
     constexpr int most_iterations = 6;     // the freedoms of a body: the dragged bodies mostly move as one
     constexpr double least_square = 1e-2;  // of the greatest gradient, squared: a tenth of it may be left
     vector gradient(free.size()), projected(gradient), direction(gradient), product(gradient);
+    std::ranges::fill(normal_.held(), false);
+    std::ranges::copy(held_, normal_.held().begin());
     std::ranges::fill(normal_.weights(), HXL3_negligible);
     for (const HXL3_subdiagram::equation& each : system_.goals()) {
       each.add_to(gradient, each.residual);
@@ -222,7 +224,7 @@ bool HXL3_reach_goals_in_steps(HXL3_subdiagram& system, HXL3_normal_equations& n
   return newton_method(system, normal, held).reach_goals_in_steps(are_geared);
 }
 
-HXL3_goal_step HXL3_step_towards_goals(HXL3_subdiagram& system, HXL3_normal_equations& normal,
-                                       double longest) {
-  return newton_method(system, normal, {}).step_towards_goals(longest);
+HXL3_goal_step HXL3_step_towards_goals(HXL3_subdiagram& system, HXL3_normal_equations& normal, double longest,
+                                       std::span<const char> held) {
+  return newton_method(system, normal, held).step_towards_goals(longest);
 }

@@ -26,5 +26,5 @@ enum class HXL3_goal_step {
 };
 // One step towards the goals, in which no body moves farther than the given length. The equations hold in the
 // end. Unless it leads closer, nothing has moved.
-HXL3_goal_step HXL3_step_towards_goals(HXL3_subdiagram& system, HXL3_normal_equations& normal,
-                                       double longest);
+HXL3_goal_step HXL3_step_towards_goals(HXL3_subdiagram& system, HXL3_normal_equations& normal, double longest,
+                                       std::span<const char> held = {});

@@ -294,6 +294,28 @@ TEST(drag, opens_a_lid_and_leaves_its_chest) {
 }
 
 // An arm with six joints. Its tip lies on the axis of the last joint, which therefore never has to rotate.
+// Two rollers on a table touch each other. A long step of the hand leads one of them away or aside.
+TEST(drag, spins_no_roller_beside_the_dragged_one) {
+  constexpr vec y{0, 1, 0}, z{0, 0, 1}, sight{0.2, 0.3, -1};
+  for (const vec& way : {vec{-30, -10, 10}, vec{20, 0, -20}}) {
+    host cad;
+    object *const room = cad.body(), *const held = cad.body(), *const other = cad.body();
+    cad.fix(room);
+    object *const table = cad.plane(room, {}, z), *const wall = cad.plane(room, {0, 50, 0}, y);
+    object *const round = cad.cylinder(held, {0, 0, 20}, y, 20), *const other_round =
+                                                                     cad.cylinder(other, {40, 0, 20}, y, 20);
+    for (object* each : {round, other_round}) cad.constrain(ZYR_CODE_TANGENCY, each, table);
+    cad.constrain(ZYR_CODE_TANGENCY, round, other_round);
+    cad.coincide(wall, cad.plane(held, {0, 50, 20}, y));
+    cad.coincide(wall, cad.plane(other, {40, 50, 20}, y));
+    EXPECT_TRUE(cad.solve());
+    setMODE_SOLVE(1);
+    for (const vec& by : {vec{}, way}) cad.drag_to_ray(held, vec{5, 10, 39} + by, unit(sight));
+    EXPECT_GT(other->moved.rows[0].x, 0.999) << way.x;
+    cad.end_drag();
+  }
+}
+
 TEST(drag, does_not_spin_the_flange_of_an_arm) {
   const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
   const vec joints[] = {{0, 0, 200}, {50, 0, 400}, {50, 0, 850}, {200, 0, 900}, {500, 0, 900}, {580, 0, 900}};
