@@ -9,6 +9,7 @@
 #include "drag/step_problem.h"
 #include "foundation/strategies.h"
 #include "foundation/thresholds.h"
+#include "linked/body_places.h"
 #include "nodes/g_node.h"
 #include "numeric/convergence.h"
 #include "numeric/levenberg_marquardt.h"
@@ -221,8 +222,8 @@ bool strains_last_level(const projection& p) {
 // far as their ratios require.
 bool can_be_followed(const projection& p) {
   constexpr double quickly = 4.0;  // times the motion of the hand, which may pass close to a shaft's axis
-  const auto way_of = [&p](HXL3_g_node* body, double size) {
-    return HXL3_way_by(p.body_of(*body).place().motion(), *body, size);
+  const auto way_of = [&p](HXL3_g_node* body, const HXL3_body_places& places) {
+    return places.way_by(p.body_of(*body).place().motion());
   };
   double way_led = 0.0;
   for (HXL3_g_node* body : p.mechanism().dragged()) {
@@ -231,12 +232,12 @@ bool can_be_followed(const projection& p) {
     if (length(p.problem.hand.visible_part(way)) > quickly * p.trail().hand_motion()) return false;
     way_led = std::max(way_led, length(way));
   }
-  const auto own_size = [&p](HXL3_g_node* body) { return 2.0 * p.mechanism().arm_of(*body); };
   for (HXL3_g_node* body : p.mechanism().geared_bodies())
-    way_led = std::max(way_led, way_of(body, own_size(body)));
+    way_led = std::max(way_led, way_of(body, HXL3_body_places(*body)));
   return std::ranges::all_of(p.bodies(), [&](HXL3_g_node* body) {
-    return way_of(body, own_size(body)) <=
-           way_led + p.trail().longest_motion(std::max(p.mechanism().size(), own_size(body)));
+    const HXL3_body_places places(*body);
+    return way_of(body, places) <=
+           way_led + p.trail().longest_motion(std::max(p.mechanism().size(), places.size()));
   });
 }
 

@@ -182,6 +182,20 @@ TEST(drag, does_not_spin_a_wheel_that_is_held_beside_its_axle) {
   expect_near(rim->at, {20, 1, 0});
 }
 
+// The application may name any point of a plane.
+TEST(drag, turns_a_wheel_whose_side_is_given_by_a_distant_point) {
+  application app;
+  geometry *axle = app.line({0, 0, 0}, up), *side = app.plane({50, 0, 0}, up), *rim = app.point({4, 0, 0});
+  app.set({axle, side, rim});
+  app.coincident(axle, app.fixed(app.line({0, 0, 0}, up)));
+  app.coincident(side, app.fixed(app.plane({0, 0, 0}, up)));
+  for (int i = 0; i <= 20; ++i) {
+    const vec to_hand = {std::cos(0.2 * i), std::sin(0.2 * i), 0};
+    app.drag_to_ray(rim, 4.4 * to_hand, up);
+    expect_near(rim->at, 4 * to_hand);
+  }
+}
+
 // Close to the axis, the direction to the hand is ill-conditioned.
 TEST(drag, turns_a_shaft_step_by_step_for_a_hand_that_passes_its_axis) {
   application app;

@@ -1,0 +1,66 @@
+#include "linked/body_places.h"
+
+#include <algorithm>
+
+#include "foundation/thresholds.h"
+#include "nodes/set_g_node.h"
+
+namespace {
+
+constexpr HXL3_vec_3d axes[] = {{1.0, 0.0, 0.0}, {0.0, 1.0, 0.0}, {0.0, 0.0, 1.0}};
+
+// The part of a vector that leads off the geometry: off a plane along its normal, off an axis across it.
+HXL3_vec_3d leading_off(const HXL3_g_node& g, const HXL3_vec_3d& way) {
+  const HXL3_vec_3d along = dot(way, g.geometry->direction()) * g.geometry->direction();
+  return g.geometry->is_plane() ? along : g.has_type(HXL3_axial_kinds) ? way - along : way;
+}
+
+// The point with the least sum of squared distances from all geometry. Where there are several, it is the one
+// nearest to the mean position.
+HXL3_vec_3d middle_of(const HXL3_set_g_node& set) {
+  const HXL3_vec_3d mean = set.centroid();
+  HXL3_vec_3d columns[3], right;  // of the normal equations
+  for (int i : {0, 1, 2}) columns[i] = HXL3_negligible * axes[i];
+  for (const HXL3_si_node& entry : set.member_list) {
+    for (int i : {0, 1, 2}) columns[i] += leading_off(entry.member, axes[i]);
+    right += leading_off(entry.member, entry.member.geometry->position() - mean);
+  }
+  const auto& [x, y, z] = columns;
+  const HXL3_vec_3d determinants(dot(right, cross(y, z)), dot(x, cross(right, z)), dot(x, cross(y, right)));
+  return mean + determinants / dot(x, cross(y, z));
+}
+
+}  // namespace
+
+HXL3_body_places::HXL3_body_places(HXL3_g_node& body) {
+  const HXL3_set_g_node* set = body.as_set_g_node();
+  if (!set) {
+    places_.push_back(body.geometry->position());
+    return;
+  }
+  const HXL3_vec_3d middle = middle_of(*set);
+  for (const HXL3_si_node& entry : set->member_list)
+    places_.push_back(middle + leading_off(entry.member, entry.member.geometry->position() - middle));
+  find_size();
+  if (size_ > HXL3_linear_resolution()) return;
+  // The sides of a box meet in a corner. Only the named points tell its size.
+  places_.clear();
+  for (const HXL3_si_node& entry : set->member_list) places_.push_back(entry.member.geometry->position());
+  find_size();
+}
+
+void HXL3_body_places::find_size() {
+  HXL3_vec_3d sum;
+  for (const HXL3_vec_3d& place : places_) sum += place;
+  for (const HXL3_vec_3d& place : places_)
+    size_ = std::max(size_, 2.0 * distance(place, sum / double(places_.size())));
+}
+
+double HXL3_body_places::way_by(const HXL3_transform_3d& motion) const {
+  double gone = 0.0, turned = 0.0;
+  for (const HXL3_vec_3d& place : places_)
+    gone = std::max(gone, distance(place, motion.apply_to_point(place)));
+  for (const HXL3_vec_3d& axis : axes)
+    turned = std::max(turned, distance(axis, motion.apply_to_vector(axis)));
+  return gone + 0.5 * size_ * turned;
+}
