@@ -131,6 +131,9 @@ class plan_execution {
     return true;
   }
   bool follows_change() const { return !are_all_enqueued_; }
+  bool is_single_dependent(std::span<const int> steps) const {
+    return steps.size() == 1 && plan_.step(steps.front()).kind == HXL3_step_kind::dependent;
+  }
 
  private:
   using step = HXL3_construction_step;
@@ -273,9 +276,11 @@ bool plan_execution::move_few(const unsolved_block& unsolved) {
 
 // --- The strategies, in their order ---
 
+// In a new model, a single dependent body moves alone, such as the mirror image of another one.
 bool are_few(const unsolved_block& unsolved) {
   return !unsolved.block.is_determined() && unsolved.block.bodies.size() > 1 &&
-         unsolved.steps.size() <= most_corrected;
+         unsolved.steps.size() <= most_corrected &&
+         (unsolved.execution.follows_change() || !unsolved.execution.is_single_dependent(unsolved.steps));
 }
 // Hundreds of coupled bodies, and a few bodies that were placed before them. After a change, these few have
 // to move as well.
