@@ -80,8 +80,9 @@ class HXL3_dimension_data : public HXL3_drawn_sides, public HXL3_pooled {
   // Returns the help points to the application's positions, and reads the sides from the present geometry.
   // The evaluation keeps them.
   void update(const HXL3_geometry& g1, const HXL3_geometry& g2);
-  // For two ends that constraints keep in a common plane with this normal.
-  void update_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_dir_3d& normal);
+  // For two ends that constraints keep in a common plane with this normal, see HXL3_find_flat_side.
+  void update_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_dir_3d& normal,
+                        bool is_second_fixed);
   // Computes the position code, or clears it.
   void store_position_code(const HXL3_geometry& g1, const HXL3_geometry& g2, bool has_position);
 
@@ -177,9 +178,9 @@ class HXL3_dimension_data : public HXL3_drawn_sides, public HXL3_pooled {
   bool is_internal_;
 };
 
-// The side in a common plane with this normal.
+// The side in a common plane with this normal. The reference point of a fixed line can be anywhere on it.
 HXL3_flat_side HXL3_find_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                   const HXL3_dir_3d& normal);
+                                   const HXL3_dir_3d& normal, bool is_second_fixed);
 
 // The sides on which the geometries lie, or have to lie if the application specifies them. For two axes: the
 // side on which the first passes the second, seen along their common normal.

@@ -179,11 +179,16 @@ HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimen
 }
 
 HXL3_flat_side HXL3_find_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                   const HXL3_dir_3d& normal) {
+                                   const HXL3_dir_3d& normal, bool is_second_fixed) {
   const HXL3_vec_3d offset = g2.position() - g1.position();
-  const bool is_first_line = g1.solving_kind() == kind::line;
-  if (is_first_line || g2.solving_kind() == kind::line) {
-    const HXL3_dir_3d& along = (is_first_line ? g1 : g2).direction();
+  const bool is_first_line = g1.solving_kind() == kind::line,
+             is_second_line = g2.solving_kind() == kind::line;
+  if (is_first_line || is_second_line) {
+    HXL3_dir_3d along = (is_first_line ? g1 : g2).direction();
+    // Two lines may not be parallel yet. The reference point of a fixed one can lie far from the drawing, so
+    // the side is that on which the other line has its own.
+    if (is_first_line && is_second_line && is_second_fixed)
+      along = oriented(dot(along, g2.direction()) < 0.0, g2.direction());
     const int sign = HXL3_length_sign(dot(is_first_line ? offset : -offset, cross(normal, along)));
     return sign > 0 ? HXL3_flat_side::left : sign < 0 ? HXL3_flat_side::right : HXL3_flat_side::none;
   }
@@ -194,8 +199,8 @@ HXL3_flat_side HXL3_find_flat_side(const HXL3_geometry& g1, const HXL3_geometry&
 }
 
 void HXL3_dimension_data::update_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                           const HXL3_dir_3d& normal) {
-  const HXL3_flat_side now = HXL3_find_flat_side(g1, g2, normal);
+                                           const HXL3_dir_3d& normal, bool is_second_fixed) {
+  const HXL3_flat_side now = HXL3_find_flat_side(g1, g2, normal, is_second_fixed);
   if (now != HXL3_flat_side::none) flat_side = now;  // geometry on the line keeps its last side
 }
 

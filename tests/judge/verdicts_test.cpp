@@ -1260,9 +1260,9 @@ TEST(conflict, in_a_long_row_that_is_drawn_askew_names_what_lies_between) {
                                app.distance(left, last, 4), app.distance(bottom, across, 1)});
     last = left;
   }
-  app.distance(corners[40], corners[72], 34);
+  app.distance(corners[40], corners[74], 34);  // one below and one above
   app.evaluate();
-  EXPECT_EQ(std::ranges::count_if(right, [&](auto* each) { return is_blamed(app.status(each)); }), 15);
+  EXPECT_EQ(std::ranges::count_if(right, [&](auto* each) { return is_blamed(app.status(each)); }), 16);
   for (const dimension* each : right) EXPECT_TRUE(app.satisfied(each));
 }
 

@@ -175,6 +175,17 @@ TEST(sketches, keep_the_ends_of_a_slot_apart_when_their_radii_become_equal) {
   }
 }
 
+// The line slants. Extended to the left, it would pass below the middle of the base.
+TEST(sketches, keep_a_line_on_the_side_on_which_it_was_drawn) {
+  for (const bool is_base_first : {false, true}) {
+    sketch drawing;
+    geometry* line = drawing.line_through(drawing.point_at(60, 12), drawing.point_at(72, 17));
+    is_base_first ? drawing.distance(drawing.base, line, 17) : drawing.distance(line, drawing.base, 17);
+    drawing.evaluate();
+    EXPECT_NEAR(line->at.y, 17, 1e-6) << is_base_first;
+  }
+}
+
 // The eye of a bar was drawn far off. Its fillet goes with it, and doesn't change to its other side.
 TEST(sketches, keep_a_fillet_on_its_side_of_a_circle) {
   for (const double to : {13, 20, 28}) {

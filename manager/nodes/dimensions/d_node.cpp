@@ -91,7 +91,7 @@ void HXL3_d_node::update_record() {
   data_->update(g1, g2);
   match_sides_to_directions();
   if (const HXL3_g_node* plane = common_plane())
-    data_->update_flat_side(g1, g2, plane->geometry->direction());
+    data_->update_flat_side(g1, g2, plane->geometry->direction(), g_node_2()->is_fixed());
 }
 
 // Planes that touch keep their last sides. These contradict the directions when one of the planes has turned
