@@ -9,6 +9,7 @@
 
 #include "decompose/body_graph.h"
 #include "driver/idimension_system.h"
+#include "driver/kept_outline.h"
 #include "driver/new_parts.h"
 #include "driver/placement_scopes.h"
 #include "driver/sparse_motion.h"
@@ -208,10 +209,10 @@ class changed_placement : HXL3_driver_part {
         earlier_place,
         {"construction plan",
          [](const changed_placement& p) { return !p.plan_obstacle_ && !p.found_.has_new_plan; },
-         [](changed_placement& p) { return p.place_by_plan(); }},
+         [](changed_placement& p) { return p.keep_outline(p.place_by_plan()); }},
         {"extended construction plan",
          [](const changed_placement& p) { return !p.plan_obstacle_ && p.found_.has_new_plan; },
-         [](changed_placement& p) { return p.extend_plan(); }}};
+         [](changed_placement& p) { return p.keep_outline(p.extend_plan()); }}};
 
     if (!system_.chirality.has_chosen()) system_.chirality.mirror_places.clear();
     std::optional<HXL3_linked_bodies> moved;
@@ -285,6 +286,11 @@ class changed_placement : HXL3_driver_part {
       for (HXL3_g_node* body : HXL3_make_motion_sparse(system_, placed.bodies))
         placed.add_with_constraints(*body);
     return placed;
+  }
+
+  std::optional<HXL3_linked_bodies> keep_outline(std::optional<HXL3_linked_bodies> moved) {
+    if (moved) HXL3_keep_outline(system_, *moved);
+    return moved;
   }
 
   // --- Whether that is a solution ---

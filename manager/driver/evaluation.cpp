@@ -6,6 +6,7 @@
 
 #include "driver/changed_placement.h"
 #include "driver/idimension_system.h"
+#include "driver/kept_outline.h"
 #include "driver/model_placement.h"
 #include "driver/sparse_motion.h"
 #include "foundation/strategies.h"
@@ -24,6 +25,7 @@ HXL3_evaluated HXL3_evaluation::run(const HXL3_evaluation_request& asked) {
   if (obstacle) {
     HXL3_note_strategy(obstacle, false);
     found = place_all(asked, found.are_new_parts_stuck);
+    if (asked.listed.empty()) HXL3_keep_outline(system_, found.moved);
   }
   system_.motion_history.record(found.moved.bodies, found.is_whole_model);
   judge(found);

@@ -157,7 +157,7 @@ TEST(sketches, shift_a_slot_before_its_free_end_grows) {
 }
 
 TEST(sketches, keep_the_ends_of_a_slot_apart_when_their_radii_become_equal) {
-  for (const double radius : {4.0, 4.3, 4.6}) {
+  for (const double radius : {3.0, 4.0, 4.3, 4.6}) {
     sketch plate;
     geometry *left = plate.draw(plate.circle({25, 10, 0}, z, radius)),
              *right = plate.draw(plate.circle({38, 10, 0}, z, 4.7));
@@ -173,6 +173,40 @@ TEST(sketches, keep_the_ends_of_a_slot_apart_when_their_radii_become_equal) {
     EXPECT_TRUE(plate.satisfied());
     EXPECT_GT(length(right->at - left->at), 10) << radius;
   }
+}
+
+// The corner only has to go a little sideways. Along its side, it would pass the next corner.
+TEST(sketches, keep_the_order_of_the_corners) {
+  sketch profile;
+  geometry *up = profile.fixed(profile.line({}, y)), *low = profile.point_at(19.3, 19),
+           *high = profile.point_at(15.5, 25);
+  profile.line_through(low, high);
+  geometry* top = profile.draw(profile.line(high->at, -x));
+  profile.coincident(high, top);
+  profile.parallel(top, profile.base);
+  profile.distance(low, up, 19.3);
+  profile.distance(low, profile.base, 19);
+  profile.evaluate();
+  profile.distance(high, up, 19.7);
+  profile.re_evaluate();
+  EXPECT_TRUE(profile.satisfied());
+  EXPECT_GT(high->at.y, low->at.y + 3);
+}
+
+// If both corners of the bottom fell together, it would be parallel to anything.
+TEST(sketches, keep_the_corners_of_a_symmetric_groove_apart) {
+  sketch groove;
+  std::vector<geometry*> corners, sides;
+  for (const vec& at : {vec{25, 41, 0}, {12, 41, 0}, {8, 15, 0}, {-8, 15, 0}, {-13, 41, 0}, {-26, 37, 0}})
+    corners.push_back(groove.point_at(at.x, at.y));
+  for (std::size_t i = 0; i < corners.size(); ++i)
+    sides.push_back(groove.line_through(corners[i], corners[(i + 1) % corners.size()]));
+  groove.symmetric(corners[2], corners[3], groove.fixed(groove.plane({}, x)));
+  groove.evaluate();
+  groove.parallel(sides[4], sides[2]);
+  groove.re_evaluate();
+  EXPECT_TRUE(groove.satisfied());
+  EXPECT_GT(length(corners[2]->at - corners[3]->at), 10);
 }
 
 // The line slants. Extended to the left, it would pass below the middle of the base.

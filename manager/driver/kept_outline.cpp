@@ -1,0 +1,179 @@
+#include "driver/kept_outline.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <unordered_set>
+#include <vector>
+
+#include "driver/idimension_system.h"
+#include "driver/present_step.h"
+#include "foundation/strategies.h"
+#include "foundation/thresholds.h"
+#include "foundation/undoable.h"
+#include "linked/linked_nodes.h"
+#include "linked/trial.h"
+#include "numeric/levenberg_marquardt.h"
+#include "numeric/row_assembly.h"
+
+namespace {
+
+constexpr std::uint32_t line_or_circle =
+    HXL3_kind_bit(HXL3_g_node_type::line) | HXL3_kind_bit(HXL3_g_node_type::circle);
+
+bool is_drawn(const HXL3_g_node* body) {
+  return body->type == HXL3_g_node_type::point || body->has_type(line_or_circle);
+}
+
+// --- Sides: the parts of lines and circles between neighbouring corners ---
+
+// A circle that touches a line counts as a corner, unless points mark the ends of both.
+std::vector<HXL3_g_node*> corners_on(const HXL3_g_node& carrier) {
+  std::vector<HXL3_g_node*> points, arcs;
+  for (const HXL3_h_node& half : carrier.h_nodes) {
+    const HXL3_d_node& d = half.d_node();
+    HXL3_g_node* const other = d.other_end(&carrier);
+    if (other->type == HXL3_g_node_type::point && d.is_dimension(HXL3_COINCIDENT)) points.push_back(other);
+    if (other->type == HXL3_g_node_type::circle && d.is_dimension(HXL3_TANGENT)) arcs.push_back(other);
+  }
+  return points.size() < 2 && carrier.type == HXL3_g_node_type::line ? arcs : points;
+}
+
+std::vector<const HXL3_g_node*> lines_through(const HXL3_g_node& corner) {
+  std::vector<const HXL3_g_node*> lines;
+  for (const HXL3_h_node& half : corner.h_nodes) {
+    const HXL3_g_node* const other = half.d_node().other_end(&corner);
+    if (other->type == HXL3_g_node_type::line && half.d_node().is_dimension(HXL3_COINCIDENT))
+      lines.push_back(other);
+  }
+  return lines;
+}
+
+// Two points on the same two lines have to meet where these cross.
+bool have_to_meet(const HXL3_g_node& corner, const HXL3_g_node& other) {
+  const std::vector<const HXL3_g_node*> lines = lines_through(corner), others = lines_through(other);
+  return std::ranges::count_if(lines,
+                               [&others](auto* line) { return std::ranges::count(others, line) > 0; }) > 1;
+}
+
+// Along a line, or the angle around a circle.
+double place_on(const HXL3_g_node& carrier, const HXL3_g_node& corner) {
+  const HXL3_geometry& g = *carrier.geometry;
+  const HXL3_vec_3d offset = corner.geometry->position() - g.position();
+  if (carrier.type == HXL3_g_node_type::line) return dot(offset, g.direction());
+  return std::atan2(dot(offset, cross(g.direction(), g.reference_direction())),
+                    dot(offset, g.reference_direction()));
+}
+
+// Its length as drawn, and now; negative if its corners have passed each other.
+struct side {
+  double drawn, now;
+
+  // 0 if the length hasn't changed, 1 for a side without length or an endless one, and more if it is
+  // reversed.
+  double distortion() const { return now < drawn ? 1.0 - now / drawn : 1.0 - drawn / now; }
+};
+
+std::vector<side> sides_on(const HXL3_g_node& carrier) {
+  const std::vector<HXL3_g_node*> corners = corners_on(carrier);
+  if (corners.size() < 2 || corners.size() > HXL3_few) return {};
+  std::vector<side> places, sides;
+  for (const HXL3_g_node* corner : corners) {
+    if (corner != corners.front() && have_to_meet(*corner, *corners.front())) return {};
+    const double now = place_on(carrier, *corner);
+    const HXL3_as_drawn view;
+    places.push_back({place_on(carrier, *corner), now});
+  }
+  std::ranges::sort(places, {}, &side::drawn);
+  const double radius = carrier.geometry->radius();
+  const HXL3_as_drawn view;
+  for (std::size_t i = 1; i < places.size(); ++i) {
+    side next{places[i].drawn - places[i - 1].drawn, places[i].now - places[i - 1].now};
+    if (carrier.type == HXL3_g_node_type::circle) {  // the shorter arc, and to where that has gone
+      constexpr double full_turn = 2.0 * std::numbers::pi;
+      const double drawn = std::remainder(next.drawn, full_turn),
+                   now = drawn + std::remainder(next.now - drawn, full_turn);
+      next = {std::abs(drawn) * carrier.geometry->radius(), std::copysign(1.0, drawn) * now * radius};
+    }
+    if (!HXL3_is_zero_length(next.drawn)) sides.push_back(next);
+  }
+  return sides;
+}
+
+// Of the lines and circles on which a body lies, or of itself.
+template <typename Step>
+void for_each_side_at(const HXL3_g_node& body, Step step) {
+  if (body.has_type(line_or_circle)) std::ranges::for_each(sides_on(body), step);
+  if (body.type != HXL3_g_node_type::point) return;
+  for (const HXL3_h_node& half : body.h_nodes) {
+    const HXL3_g_node& carrier = *half.d_node().other_end(&body);
+    if (half.d_node().is_dimension(HXL3_COINCIDENT) && carrier.has_type(line_or_circle))
+      std::ranges::for_each(sides_on(carrier), step);
+  }
+}
+
+double greatest_distortion(const std::vector<HXL3_g_node*>& bodies) {
+  double greatest = 0.0;
+  for (const HXL3_g_node* body : bodies)
+    if (is_drawn(body))
+      for_each_side_at(*body,
+                       [&greatest](const side& each) { greatest = std::max(greatest, each.distortion()); });
+  return greatest;
+}
+
+// --- Another solution ---
+
+// From where the bodies were drawn. The errors shrink in equal parts, each by the least motion of the
+// corners: lines and circles follow them.
+bool move_corners_evenly(const HXL3_linked_bodies& drawing) {
+  constexpr int part_count = 4;  // with one part, some arcs turn over
+  constexpr double weight_of_corner = 100.0;
+  HXL3_subdiagram system(drawing.size());
+  std::vector<HXL3_v_node*> rows(drawing.constraints.begin(), drawing.constraints.end());
+  std::vector<double> weights;
+  for (HXL3_g_node* body : drawing.bodies) {
+    system.add_unknown(*body);
+    for (HXL3_hr_node& entry : body->radius_entries) rows.push_back(&entry.r_node);
+    weights.resize(system.unknown_count(), body->type == HXL3_g_node_type::point ? weight_of_corner : 1.0);
+  }
+  HXL3_build_rows_as_drawn(system, rows);
+  HXL3_normal_equations normal(system);
+  std::ranges::copy(weights, normal.weights().begin());
+  std::vector<double> step(system.unknown_count());
+  for (int parts_left = part_count; parts_left > 0; --parts_left) {
+    if (!system.evaluate()) return false;
+    normal.read(system);
+    normal.solve(HXL3_damping, step);
+    for (double& each : step) each /= parts_left;
+    system.take_step(step.data());
+  }
+  if (HXL3_descend(system, normal) != HXL3_termination::solved) return false;
+  system.commit();
+  return drawing.hold();
+}
+
+}  // namespace
+
+void HXL3_keep_outline(HXL3_idimension_system& system, HXL3_linked_bodies& moved) {
+  // With 0.5, two of a hundred profiles that are built from a rough drawing get a broken outline; with this,
+  // one.
+  constexpr double most_distortion = 0.3;
+  const double distortion = greatest_distortion(moved.bodies);
+  if (distortion < most_distortion) return;
+  HXL3_linked_bodies drawing;
+  for (const HXL3_linked_nodes& each :
+       HXL3_find_connected_components(moved.bodies, {}, &HXL3_v_node::is_satisfied))
+    drawing.add(each.as_bodies());
+  if (drawing.bodies.size() > HXL3_many || !drawing.variables.empty() ||
+      !std::ranges::all_of(drawing.bodies, is_drawn))
+    return;
+  for (HXL3_g_node* body : drawing.bodies) system.present_step.bring_body(*body);
+  HXL3_trial evenly(drawing);
+  evenly.before.places.go_as_drawn();
+  for (HXL3_d_node* d : drawing.constraints) HXL3_read_sides(*d);
+  if (!evenly.keep(move_corners_evenly(drawing) && greatest_distortion(drawing.bodies) < distortion)) return;
+  HXL3_note_strategy("outline: all corners a little", true);
+  const std::unordered_set<const HXL3_g_node*> known(moved.bodies.begin(), moved.bodies.end());
+  for (HXL3_g_node* body : drawing.bodies)
+    if (!known.contains(body)) moved.add_with_constraints(*body);
+}
