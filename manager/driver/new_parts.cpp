@@ -74,8 +74,12 @@ struct new_parts {
       : all(std::move(component)), effort(its_effort) {
     std::ranges::sort(all.bodies, {}, &HXL3_g_node::number);
     std::ranges::sort(all.constraints, {}, &HXL3_d_node::number);
-    std::ranges::copy_if(constraints, std::back_inserter(new_constraints),
-                         [this](HXL3_d_node* d) { return std::ranges::count(all.constraints, d) > 0; });
+    // No body moves for the value of a variable that known geometry determines.
+    const auto can_move = [this](HXL3_g_node* body) { return std::ranges::count(all.bodies, body) > 0; };
+    std::ranges::copy_if(constraints, std::back_inserter(new_constraints), [&](HXL3_d_node* d) {
+      return std::ranges::count(all.constraints, d) > 0 &&
+             std::ranges::any_of(HXL3_free_bodies_at(*d), can_move);
+    });
   }
   void put_back() const {
     for (const HXL3_kept_state& each : before | std::views::reverse) each.put_back();
