@@ -52,11 +52,8 @@ HXL3_placed HXL3_step_solver::solve(const HXL3_construction_step& step, bool had
   const auto may_have_several_solutions = [](const HXL3_d_node* d) {
     return !d->is_concentric() && !d->fixes_direction();
   };
-  // Where neighbours have turned, lines and planes would come out with the other sense.
-  const bool may_turn_over = had_places && std::ranges::any_of(step.bodies, [](const HXL3_g_node* body) {
-                               return body->geometry->has_direction();
-                             });
-  if ((!step.is_determined() || may_turn_over ||
+  // Where neighbours have turned by more than a right angle, a body that stays would turn over.
+  if ((!step.is_determined() || had_places ||
        std::ranges::any_of(step.constraints, may_have_several_solutions)) &&
       move_with_neighbours(step)) {
     if (solve_from_here(step) == HXL3_placed::there) return HXL3_placed::there;

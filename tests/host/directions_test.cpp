@@ -193,4 +193,24 @@ TEST(directions, of_an_angle_are_right_before_the_hinge_is_constrained) {
   EXPECT_NEAR(std::atan2(leaf->along.y, leaf->along.x), 0.3, 1e-6);
 }
 
+// The alignment of its mates isn't given. From where it was, the box would be nearer upside down.
+TEST(directions, of_a_box_stay_when_its_arm_turns_by_more_than_a_right_angle) {
+  const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+  host cad;
+  object *const frame = cad.body(), *const arm = cad.body(), *const box = cad.body();
+  cad.fix(frame);
+  cad.coincide(cad.line(frame, {}, y), cad.line(arm, {}, y));
+  cad.coincide(cad.plane(frame, {}, y), cad.plane(arm, {}, y));
+  constraint* const opening = cad.angle(cad.plane(frame, {}, x), cad.plane(arm, {}, {0.5, 0, -0.8660254}), 1);
+  object *const top = cad.plane(arm, {5, 0, 1}, z), *const bottom = cad.plane(box, {5, 0, 1}, -z);
+  cad.coincide(top, bottom);
+  for (const double bolt : {0.0, 3.0})
+    cad.coincide(cad.line(arm, {5, bolt, 0}, z), cad.line(box, {5, bolt, 0}, z));
+  EXPECT_TRUE(cad.solve());
+  opening->dimension->value(opening->value = 3);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_LT(top->along.z, 0);
+  EXPECT_LT(length(top->along + bottom->along), 1e-6);
+}
+
 }  // namespace
