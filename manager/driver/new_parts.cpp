@@ -185,8 +185,8 @@ bool may_search(const next_move& next) { return next.parts.effort != HXL3_effort
 constexpr HXL3_strategy<next_move, bool> strategies[] = {
     {"new parts: newest body", may_search, move_newest_body},
     {"new parts: beside all larger groups", HXL3_always, move_beside_all_larger},
+    {"new parts: search for a loose part", HXL3_always, search_for_loose_part},
     {"new parts: beside one larger group", HXL3_always, move_beside_one_larger},
-    {"new parts: search for a loose part", may_search, search_for_loose_part},
 };
 
 // --- Moving the assembly as well ---

@@ -298,6 +298,23 @@ TEST(assembly, does_not_move_when_a_part_is_replaced) {
   EXPECT_LT(length(head->at - before[0]) + length(edge->at - before[1]) + length(back->at - before[2]), 1e-9);
 }
 
+// A cart is kept off the wall by a round bumper on two pins. The next bumper was dropped back to front.
+TEST(assembly, keeps_the_cart_whose_bumper_is_replaced) {
+  const vec x{1, 0, 0}, y{0, 1, 0};
+  const motion dropped = motion::translation({-130, -40, 10}) * motion::rotation({}, y, std::numbers::pi);
+  host cad;
+  object *const wall = cad.body(), *const cart = cad.body(), *const bumper = cad.body();
+  cad.fix(wall);
+  cad.constrain(ZYR_CODE_TANGENCY, cad.plane(wall, {}, x), cad.cylinder(bumper, dropped({5, 0, 0}), y, 5));
+  object* const side = cad.plane(cart, {40, 0, 0}, -x);
+  for (const vec& pin : {vec{40, 0, -70}, vec{40, 10, -70}})
+    cad.coincide(cad.line(bumper, dropped(pin), dropped.turn(x)), cad.line(cart, pin, x))
+        ->dimension->set_align(1);
+  cad.distance(cad.plane(bumper, dropped({39, 0, 0}), dropped.turn(x)), side, 1)->dimension->set_align(-1);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_EQ(side->n_moves, 0);
+}
+
 // A door on two hinges, read from a file with few digits. The constraints on its faces are redundant.
 TEST(assembly, accepts_redundant_constraints_with_rounding_errors) {
   host cad;
