@@ -294,6 +294,27 @@ TEST(drag, opens_a_lid_and_leaves_its_chest) {
 }
 
 // An arm with six joints. Its tip lies on the axis of the last joint, which therefore never has to rotate.
+// The application may give any point of the end faces and of the axis. The hand also moves upwards, where the
+// roller can't follow.
+TEST(drag, slides_a_roller_along_a_table_whatever_points_describe_it) {
+  constexpr vec y{0, 1, 0}, z{0, 0, 1};
+  for (const double beside : {0.0, 10.0, 100.0}) {
+    host cad;
+    object *const room = cad.body(), *const roller = cad.body();
+    cad.fix(room);
+    object *const round = cad.cylinder(roller, {0, beside - 50, 20}, y, 20), *const end = cad.plane(
+                                                                                 roller, {0, 0, 20 - beside},
+                                                                                 y);
+    cad.constrain(ZYR_CODE_TANGENCY, round, cad.plane(room, {}, z));
+    cad.coincide(cad.plane(room, {}, y), end);
+    EXPECT_TRUE(cad.solve());
+    for (int i = 0; i < 5; ++i) cad.drag({roller}, motion::translation({2, 0, 1}));
+    EXPECT_LT(length(round->at - vec{10, beside - 50, 20}), 1e-5) << beside;
+    EXPECT_LT(length(end->at - vec{10, 0, 20 - beside}), 1e-5) << beside;
+    cad.end_drag();
+  }
+}
+
 // Two rollers on a table touch each other. A long step of the hand leads one of them away or aside.
 TEST(drag, spins_no_roller_beside_the_dragged_one) {
   constexpr vec y{0, 1, 0}, z{0, 0, 1}, sight{0.2, 0.3, -1};
