@@ -289,7 +289,7 @@ class changed_placement : HXL3_driver_part {
   }
 
   std::optional<HXL3_linked_bodies> keep_outline(std::optional<HXL3_linked_bodies> moved) {
-    if (moved) HXL3_keep_outline(system_, *moved);
+    if (moved) HXL3_keep_outline(system_, *moved, !found_.has_new_plan);
     return moved;
   }
 

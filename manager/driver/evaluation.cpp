@@ -20,12 +20,13 @@
 // the whole model is placed, and a new plan is made.
 HXL3_evaluated HXL3_evaluation::run(const HXL3_evaluation_request& asked) {
   HXL3_evaluated found = find_changes(asked);
+  const bool have_only_values_changed = system_.has_solution() && !found.has_new_plan;
   const char* obstacle = find_plan_obstacle(found, asked);
   if (!obstacle) obstacle = HXL3_place_changed(system_, found, asked.listed);
   if (obstacle) {
     HXL3_note_strategy(obstacle, false);
     found = place_all(asked, found.are_new_parts_stuck);
-    if (asked.listed.empty()) HXL3_keep_outline(system_, found.moved);
+    if (asked.listed.empty()) HXL3_keep_outline(system_, found.moved, have_only_values_changed);
   }
   system_.motion_history.record(found.moved.bodies, found.is_whole_model);
   judge(found);

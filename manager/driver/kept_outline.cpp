@@ -154,10 +154,13 @@ bool move_corners_evenly(const HXL3_linked_bodies& drawing) {
 
 }  // namespace
 
-void HXL3_keep_outline(HXL3_idimension_system& system, HXL3_linked_bodies& moved) {
-  // With 0.5, two of a hundred profiles that are built from a rough drawing get a broken outline; with this,
-  // one.
-  constexpr double most_distortion = 0.3;
+void HXL3_keep_outline(HXL3_idimension_system& system, HXL3_linked_bodies& moved,
+                       bool have_only_values_changed) {
+  // A side without length has 1. For a new constraint, two of a hundred profiles that are built from a rough
+  // drawing get a broken outline with 0.5, and one with 0.3.
+  const double most_distortion = have_only_values_changed ? 0.9 : 0.3;
+  // Of the distortion: otherwise as many corners stay as can.
+  constexpr double clearly_less = 0.8;
   const double distortion = greatest_distortion(moved.bodies);
   if (distortion < most_distortion) return;
   HXL3_linked_bodies drawing;
@@ -171,7 +174,9 @@ void HXL3_keep_outline(HXL3_idimension_system& system, HXL3_linked_bodies& moved
   HXL3_trial evenly(drawing);
   evenly.before.places.go_as_drawn();
   for (HXL3_d_node* d : drawing.constraints) HXL3_read_sides(*d);
-  if (!evenly.keep(move_corners_evenly(drawing) && greatest_distortion(drawing.bodies) < distortion)) return;
+  if (!evenly.keep(move_corners_evenly(drawing) &&
+                   greatest_distortion(drawing.bodies) < clearly_less * distortion))
+    return;
   HXL3_note_strategy("outline: all corners a little", true);
   const std::unordered_set<const HXL3_g_node*> known(moved.bodies.begin(), moved.bodies.end());
   for (HXL3_g_node* body : drawing.bodies)

@@ -209,6 +209,21 @@ TEST(sketches, keep_the_corners_of_a_symmetric_groove_apart) {
   EXPECT_GT(length(corners[2]->at - corners[3]->at), 10);
 }
 
+TEST(sketches, move_one_corner_for_a_changed_length) {
+  for (const double factor : {0.4, 0.6, 1.2, 1.5}) {
+    sketch profile;
+    std::vector<geometry*> corners;
+    for (const vec& at : {vec{0, 0, 0}, {10, 0, 0}, {12, 9, 0}, {25, 14, 0}, {28, 30, 0}, {2, 26, 0}})
+      corners.push_back(profile.point_at(at.x, at.y));
+    for (std::size_t i = 0; i < corners.size(); ++i)
+      profile.line_through(corners[i], corners[(i + 1) % corners.size()]);
+    dimension* side = profile.distance(corners[3], corners[4], length(corners[3]->at - corners[4]->at));
+    profile.evaluate();
+    profile.re_evaluate_with(side, factor * side->value);
+    EXPECT_EQ(std::ranges::count(corners, 0, &geometry::n_moves), 5) << factor;
+  }
+}
+
 // The line slants. Extended to the left, it would pass below the middle of the base.
 TEST(sketches, keep_a_line_on_the_side_on_which_it_was_drawn) {
   for (const bool is_base_first : {false, true}) {
