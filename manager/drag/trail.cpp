@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "foundation/strategies.h"
+#include "linked/body_places.h"
 #include "linked/linked_bodies.h"
 #include "nodes/g_node.h"
 #include "nodes/quantities/variable_g_node.h"
@@ -36,7 +37,7 @@ double distance_from_segment(const HXL3_drag_trail::hand& a, const HXL3_drag_tra
 double longest_way(const HXL3_linked_bodies& moving, auto motion_of) {
   double greatest = 0.0;
   for (std::size_t i = 0; i < moving.bodies.size(); ++i)
-    greatest = std::max(greatest, HXL3_way_by(motion_of(i), *moving.bodies[i], 0.0));
+    greatest = std::max(greatest, HXL3_body_places(*moving.bodies[i]).longest_displacement(motion_of(i)));
   return greatest;
 }
 

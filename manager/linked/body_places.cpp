@@ -56,11 +56,16 @@ void HXL3_body_places::find_size() {
     size_ = std::max(size_, 2.0 * distance(place, sum / double(places_.size())));
 }
 
-double HXL3_body_places::way_by(const HXL3_transform_3d& motion) const {
-  double gone = 0.0, turned = 0.0;
+double HXL3_body_places::longest_displacement(const HXL3_transform_3d& motion) const {
+  double longest = 0.0;
   for (const HXL3_vec_3d& place : places_)
-    gone = std::max(gone, distance(place, motion.apply_to_point(place)));
+    longest = std::max(longest, distance(place, motion.apply_to_point(place)));
+  return longest;
+}
+
+double HXL3_body_places::way_by(const HXL3_transform_3d& motion) const {
+  double turned = 0.0;
   for (const HXL3_vec_3d& axis : axes)
     turned = std::max(turned, distance(axis, motion.apply_to_vector(axis)));
-  return gone + 0.5 * size_ * turned;
+  return longest_displacement(motion) + 0.5 * size_ * turned;
 }

@@ -14,6 +14,7 @@ class HXL3_body_places {
   explicit HXL3_body_places(HXL3_g_node& body);
 
   double size() const { return size_; }  // the diameter of a ball around all places
+  double longest_displacement(const HXL3_transform_3d& motion) const;
   // The greatest displacement of a place, and for rotations that of a point on the ball.
   double way_by(const HXL3_transform_3d& motion) const;
 
