@@ -100,24 +100,23 @@ std::vector<side> sides_on(const HXL3_g_node& carrier) {
   return sides;
 }
 
-// Of the lines and circles on which a body lies, or of itself.
-template <typename Step>
-void for_each_side_at(const HXL3_g_node& body, Step step) {
-  if (body.has_type(line_or_circle)) std::ranges::for_each(sides_on(body), step);
-  if (body.type != HXL3_g_node_type::point) return;
-  for (const HXL3_h_node& half : body.h_nodes) {
-    const HXL3_g_node& carrier = *half.d_node().other_end(&body);
-    if (half.d_node().is_dimension(HXL3_COINCIDENT) && carrier.has_type(line_or_circle))
-      std::ranges::for_each(sides_on(carrier), step);
-  }
-}
-
 double greatest_distortion(const std::vector<HXL3_g_node*>& bodies) {
+  std::vector<const HXL3_g_node*> carriers;  // lines and circles among the bodies, or on which these lie
+  for (const HXL3_g_node* body : bodies) {
+    if (body->has_type(line_or_circle)) carriers.push_back(body);
+    if (body->type != HXL3_g_node_type::point) continue;
+    for (const HXL3_h_node& half : body->h_nodes) {
+      const HXL3_g_node* const other = half.d_node().other_end(body);
+      if (half.d_node().is_dimension(HXL3_COINCIDENT) && other->has_type(line_or_circle))
+        carriers.push_back(other);
+    }
+  }
+  std::ranges::sort(carriers);
+  const auto duplicates = std::ranges::unique(carriers);
+  carriers.erase(duplicates.begin(), duplicates.end());
   double greatest = 0.0;
-  for (const HXL3_g_node* body : bodies)
-    if (is_drawn(body))
-      for_each_side_at(*body,
-                       [&greatest](const side& each) { greatest = std::max(greatest, each.distortion()); });
+  for (const HXL3_g_node* carrier : carriers)
+    for (const side& each : sides_on(*carrier)) greatest = std::max(greatest, each.distortion());
   return greatest;
 }
 
