@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <array>
+#include <vector>
 
 #include "engine/answers/answer.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
+#include "engine/mathematics/vectors.h"
 #include "engine/package/package.h"
 #include "interface/application.h"
 
@@ -71,3 +73,22 @@ void HXL3_cone_data(void*, double*, double*, double*, double*, double*) {}
 void HXL3_torus_data(void*, double*, double*, double*, double*, HXL3_torus_type*) {}
 void HXL3_ellipse_data(void*, double*, double*, double*, double*, double*) {}
 HXL3_dof HXL3_dof_of_set(void*) { return HXL3_DOF_ALL; }
+
+// Of the first line or plane, and of the first one that is perpendicular to it.
+void HXL3_axes_of_set(double* first, double* second, void* set) {
+  write_vector({}, first);
+  write_vector({}, second);
+  if (set == nullptr || !is_package(element_at(set))) return;
+  std::vector<eng_n*> elements;
+  add_leaves(static_cast<eng_s*>(element_at(set)), elements);
+  std::vector<HXL3_dir_3d> found;
+  for (eng_n* each : elements) {
+    if ((each->identify() != ZYR_LINE && each->identify() != ZYR_PLANE) || !is_located(each)) continue;
+    const HXL3_dir_3d along = unit(read_vector(definition_of(each).data() + 3));
+    if (found.empty() || perpendicular(found.front(), along)) found.push_back(along);
+    if (found.size() == 2) break;
+  }
+  if (found.size() < 2) return;
+  write_vector(found[0], first);
+  write_vector(found[1], second);
+}

@@ -295,7 +295,7 @@ HXL3_body_conditions::HXL3_body_conditions(HXL3_g_node& of, std::span<HXL3_d_nod
       constraints(by),
       reach(to),
       is_single(!of.as_set_g_node()),
-      orientation(count_directions(of), memory_) {
+      orientation(of, count_directions(of), memory_) {
   orientation.reserve(by.size());
   incidences.reserve(by.size() + 1);
 }

@@ -6,6 +6,7 @@
 #include <ranges>
 
 #include "foundation/thresholds.h"
+#include "nodes/body_axes.h"
 
 namespace {
 
@@ -22,10 +23,15 @@ void HXL3_orientation::add(const HXL3_direction_pair& pair) {
   rotation_.reset();
 }
 
+HXL3_rotation HXL3_orientation::find_rotation(std::span<const HXL3_direction_pair> pairs) const {
+  return pairs.size() == 1 ? HXL3_rotation_of_body(body_, pairs.front().from, pairs.front().to)
+                           : HXL3_find_rotation(pairs);
+}
+
 bool HXL3_orientation::choose_senses() {
   const std::span<HXL3_direction_pair> pairs = pairs_;
   const auto satisfies_first = [&](std::size_t count) {
-    rotation_ = HXL3_find_rotation(pairs.first(count));
+    rotation_ = find_rotation(pairs.first(count));
     return std::ranges::all_of(pairs.first(count), [this](const HXL3_direction_pair& each) {
       return equal(HXL3_rotate_direction(*rotation_, each.from), each.to);
     });
@@ -88,7 +94,11 @@ std::optional<HXL3_dir_3d> HXL3_orientation::find_direction(const HXL3_cone_cond
     cones.push_back({size * first.to, size * cosine});
   }
   const HXL3_dir_3d now = of.solution.value_or(HXL3_rotate_direction(rotation(), of.from));
-  if (may_have_freedom && cones.size() == 1) return HXL3_nearest_on_cone(cones.front(), now);
+  if (may_have_freedom && cones.size() == 1) {
+    // From the axis, all directions of the cone are as near.
+    const bool is_on_axis = parallel(now, unit(cones.front().axis));
+    return HXL3_nearest_on_cone(cones.front(), is_on_axis ? HXL3_half_turn_axis(body_, now) : now);
+  }
   return HXL3_intersect_cones(cones, now, !of.solution && cones.size() > 1 && takes_other_branch());
 }
 

@@ -9,6 +9,8 @@
 #include "values/direction_cone.h"
 #include "values/rigid_motion.h"
 
+class HXL3_g_node;
+
 // A direction of the body shall lie on a cone, as an angle asks.
 struct HXL3_cone_condition {
   HXL3_direction_cone cone;
@@ -21,14 +23,16 @@ struct HXL3_cone_condition {
 class HXL3_orientation {
  public:
   // A single geometry has one direction, or none.
-  HXL3_orientation(int direction_count, std::pmr::memory_resource& memory)
-      : direction_count_(direction_count),
+  HXL3_orientation(HXL3_g_node& body, int direction_count, std::pmr::memory_resource& memory)
+      : body_(body),
+        direction_count_(direction_count),
         pairs_(&memory),
         cones_(&memory),
         is_determined_(direction_count == 0) {}
   // A copy to which more is added. Without a branch record, the nearest solution counts.
   HXL3_orientation(const HXL3_orientation& known, HXL3_branch_record* branches)
-      : direction_count_(known.direction_count_),
+      : body_(known.body_),
+        direction_count_(known.direction_count_),
         branches_(branches),
         pairs_(known.pairs_, known.pairs_.get_allocator()),
         cones_(known.cones_, known.cones_.get_allocator()),
@@ -52,14 +56,16 @@ class HXL3_orientation {
   bool makes_parallel(const HXL3_dir_3d& own, const HXL3_dir_3d& known) const;
   bool have_cones_crossing_axes() const;
   bool is_determined() const { return is_determined_; }
-  HXL3_rotation rotation() const { return rotation_ ? *rotation_ : HXL3_find_rotation(pairs_); }
+  HXL3_rotation rotation() const { return rotation_ ? *rotation_ : find_rotation(pairs_); }
   bool is_satisfied_by(const HXL3_rotation& rotation) const;
   bool takes_other_branch() const { return branches_ && branches_->takes_other(); }
 
  private:
   bool turns_far_from(const HXL3_rotation& start) const;
   std::optional<HXL3_dir_3d> find_direction(const HXL3_cone_condition& of, bool may_have_freedom) const;
+  HXL3_rotation find_rotation(std::span<const HXL3_direction_pair> pairs) const;
 
+  HXL3_g_node& body_;
   const int direction_count_;
   HXL3_branch_record* const branches_ = nullptr;
   std::pmr::vector<HXL3_direction_pair> pairs_;

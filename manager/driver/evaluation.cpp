@@ -90,10 +90,7 @@ HXL3_evaluated HXL3_evaluation::find_changes(const HXL3_evaluation_request& aske
                        .is_whole_model = false};
   if (found.has_new_plan || !found.changes.are_known()) system_.motion_history.forget();
   renew_constraints_of_moved(found.changes);
-  if (const auto motion = HXL3_frustum::HXL3_motion_of_all()) {
-    system_.motion_history.transform(*motion);
-    node_lists_.main_axes.rotate(motion->rotation);
-  }
+  if (const auto motion = HXL3_frustum::HXL3_motion_of_all()) system_.motion_history.transform(*motion);
   return found;
 }
 

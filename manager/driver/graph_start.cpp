@@ -82,7 +82,6 @@ void HXL3_evaluation::initialise_graph() {
   system_.statistics = {};
   if (system_.p3_set) system_.p3_set->move_to_back();
   node_lists_.bounding_box.clear();
-  node_lists_.main_axes.forget_geometry();
   initialise(node_lists_.unknown_g_nodes, node_lists_.d_nodes, node_lists_.r_nodes, node_lists_.e_nodes);
   present_step_.forget();
 }
@@ -115,7 +114,6 @@ void HXL3_evaluation::initialise(auto&& geometry, auto&& constraints, auto&& rad
     for (HXL3_p_node& parameter : g->p_nodes)
       if (parameter.is_fixed()) parameter.hold_parameter();
     g->geometry->add_to_size(node_lists_.bounding_box);
-    if (g->geometry->has_direction()) node_lists_.main_axes.add(g->geometry->direction());
   }
   for (HXL3_set_g_node* set : sets) set->reset();
 

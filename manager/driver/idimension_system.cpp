@@ -16,7 +16,6 @@ HXL3_idimension_system::HXL3_idimension_system(double linear_resolution, double 
   HXL3_globals& globals = HXL3_current_globals();
   globals.driver = this;
   globals.graph = &node_lists;
-  globals.main_axes = &node_lists.main_axes;
   globals.timer_registry = &timer_registry_;
   globals.statistics = &statistics;
   globals.set_resolution(linear_resolution, model_size);
@@ -37,7 +36,6 @@ HXL3_idimension_system::~HXL3_idimension_system() {
   HXL3_globals& globals = HXL3_current_globals();
   globals.driver = nullptr;
   globals.graph = nullptr;
-  globals.main_axes = nullptr;
   globals.timer_registry = nullptr;
   globals.statistics = nullptr;
 }

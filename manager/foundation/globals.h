@@ -4,7 +4,6 @@
 
 class HXL3_idimension_system;
 class HXL3_journal_stream;
-class HXL3_main_axes;
 class HXL3_timer_registry;
 struct HXL3_node_lists;
 struct HXL3_resolution_statistics;
@@ -26,7 +25,6 @@ struct HXL3_globals {
   // Owned by the driver of the system. Null without one.
   HXL3_idimension_system* driver = nullptr;
   HXL3_node_lists* graph = nullptr;
-  const HXL3_main_axes* main_axes = nullptr;
   HXL3_timer_registry* timer_registry = nullptr;
   HXL3_resolution_statistics* statistics = nullptr;
 

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "foundation/globals.h"
-#include "foundation/main_axes.h"
 
 namespace {
 
@@ -76,8 +75,8 @@ HXL3_rotation HXL3_rotation_between(const HXL3_dir_3d& from, const HXL3_dir_3d& 
   const double sine = unit_normal(to, from, axis);
   const double cosine = dot(from, to);
   if (is_half_turn(sine, cosine)) {
-    const HXL3_rotation half_turn = HXL3_rotation_from_axis_angle(
-        half_turn_axis ? *half_turn_axis : HXL3_perpendicular_near_main_axis(from), 0, -1);
+    const HXL3_rotation half_turn =
+        HXL3_rotation_from_axis_angle(half_turn_axis ? *half_turn_axis : any_perpendicular(from), 0, -1);
     return HXL3_rotation_between(HXL3_rotate_direction(half_turn, from), to) * half_turn;
   }
   if (sine < HXL3_singular && cosine > 0) return {};

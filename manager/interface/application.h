@@ -37,6 +37,10 @@ void HXL3_torus_data(void* geometry, double* centre, double* axis, double* major
 void HXL3_ellipse_data(void* geometry, double* centre, double* axis, double* major_axis, double* major_radius,
                        double* minor_radius);
 HXL3_dof HXL3_dof_of_set(void* set);
+// Two perpendicular directions along which the set lies, such as normals of a box, whether or not constraints
+// end on its faces. Both are zero vectors if the application knows none. A set that turns over stays parallel
+// to them.
+void HXL3_axes_of_set(double* first, double* second, void* set);
 
 // The results of an evaluation: a rigid motion to apply to the geometry (the rows of a matrix, with the
 // translation in the last column), and a new radius. They are reported for a rigid set and for each of its

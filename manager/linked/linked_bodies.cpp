@@ -154,14 +154,12 @@ double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double si
     const HXL3_vec_3d at = g.geometry->position();
     if (g.type != HXL3_g_node_type::set) gone = std::max(gone, distance(at, motion.apply_to_point(at)));
   });
-  const auto turn = [&](const HXL3_vec_3d& now) {
-    turned = std::max(turned, distance(motion.apply_to_vector(now), now));
-  };
+  const auto turn = [&motion](const HXL3_vec_3d& now) { return distance(motion.apply_to_vector(now), now); };
   if (body.as_set_g_node() || body.type == HXL3_g_node_type::sweep_surface)
-    for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0), HXL3_vec_3d(0, 0, 1)})
-      turn(axis);
+    // Of a direction that is perpendicular to the axis: it doesn't depend on the coordinate system.
+    turned = std::sqrt(0.5) * std::hypot(turn({1, 0, 0}), turn({0, 1, 0}), turn({0, 0, 1}));
   else if (body.geometry->has_direction() || HXL3_has_evaluated_axis(*body.geometry))
-    turn(body.geometry->direction());  // about which no rotation is seen
+    turned = turn(body.geometry->direction());  // about which no rotation is seen
   return gone + 0.5 * size * turned;
 }
 

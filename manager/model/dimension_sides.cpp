@@ -157,7 +157,7 @@ HXL3_alignment_value surface_alignment(const HXL3_dimension_data& dimension, con
 
 bool HXL3_dimension_data::are_opposite(const HXL3_geometry& plane1, const HXL3_geometry& plane2) const {
   return alignment() ? alignment() == HXL3_ALIGNMENT_ANTI_ALIGN
-                     : dot(plane1.direction(), plane2.direction()) <= 0.0;
+                     : dot(plane1.direction(), plane2.direction()) <= HXL3_angular_resolution();
 }
 
 HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimension, const HXL3_geometry& g1,

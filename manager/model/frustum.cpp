@@ -244,6 +244,13 @@ ellipse HXL3_ellipse_data(void* geometry) {
 
 HXL3_dof HXL3_dof_of_set(void* set) { return ask(APPLICATION(HXL3_dof_of_set), set); }
 
+std::vector<HXL3_dir_3d> HXL3_axes_of_set(void* set) {
+  triple first, second;
+  ask(APPLICATION(HXL3_axes_of_set), first.out(), second.out(), set);
+  if (length(second.vector()) == 0.0) return {};
+  return {first.direction(), second.direction()};
+}
+
 void HXL3_transform(const HXL3_transform_3d& transform, void* geometry) {
   double rows[4][4];
   transform.to_4x4(rows);

@@ -57,6 +57,7 @@ cone HXL3_cone_data(void* geometry);
 torus HXL3_torus_data(void* geometry);
 ellipse HXL3_ellipse_data(void* geometry);
 HXL3_dof HXL3_dof_of_set(void* set);
+std::vector<HXL3_dir_3d> HXL3_axes_of_set(void* set);  // two, or none
 void HXL3_transform(const HXL3_transform_3d& transform, void* geometry);
 void HXL3_set_radius(double radius, void* geometry);
 

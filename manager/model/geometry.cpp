@@ -233,7 +233,7 @@ namespace {
 
 bool is_known_by_evaluation(HXL3_g_node_type kind) {
   using enum HXL3_g_node_type;
-  return kind == parametric_curve || kind == parametric_surface || kind == sweep_surface ||
+  return kind == set || kind == parametric_curve || kind == parametric_surface || kind == sweep_surface ||
          kind == spline_curve;
 }
 

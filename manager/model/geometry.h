@@ -94,6 +94,11 @@ class HXL3_geometry : public HXL3_undoable_transform {
   // Makes the present position the start of the evaluation, and reverses that. Not for splines.
   void start_from_here();
   void start_from(const HXL3_geometry_data& source, const HXL3_geometry_change& since);
+  // A direction that the application gives now, where the solver has moved it.
+  HXL3_dir_3d from_application(const HXL3_dir_3d& direction) const {
+    const HXL3_dir_3d start = start_motion_ ? start_motion_->apply_to_direction(direction) : direction;
+    return current_transform().apply_to_direction(start);
+  }
   void put_source_at(const HXL3_vec_3d& point) { data_.point = point; }  // of an internal point
   void report_status(HXL3_g_node_status previous, HXL3_g_node_status current) const;
   void report_underdefined_status(int previous, int current) const;

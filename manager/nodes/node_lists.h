@@ -6,7 +6,6 @@
 
 #include "foundation/bounding_box.h"
 #include "foundation/globals.h"
-#include "foundation/main_axes.h"
 #include "foundation/transform_3d.h"
 #include "model/answer_cache.h"
 #include "nodes/basic_g_node.h"
@@ -64,9 +63,7 @@ struct HXL3_node_lists {
   // Motions of geometry within its rigid set since the last evaluation, caused by the application's own
   // solves.
   std::unordered_map<HXL3_g_node*, HXL3_transform_3d> motions_within_sets;
-  // Of the model at the start of the evaluation.
-  HXL3_bounding_box bounding_box;
-  HXL3_main_axes main_axes;
+  HXL3_bounding_box bounding_box;  // of the model at the start of the evaluation
 
   // rigid sets that can't move because of fixed members, in this evaluation
   std::vector<HXL3_set_g_node*> determined_sets;

@@ -9,6 +9,7 @@
 
 #include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
+#include "nodes/body_axes.h"
 #include "nodes/dimensions/d_node.h"
 #include "place/turned_over.h"
 #include "preproc/feature_relations.h"
@@ -23,7 +24,10 @@ using line_places = std::vector<HXL3_offset_network::position>;
 // A body whose place becomes known along one direction after the other. It rotates about its origin.
 class moved_body {
  public:
-  void start_from(const HXL3_vec_3d& origin) { origin_ = origin; }
+  void start_from(const HXL3_vec_3d& origin, HXL3_g_node* node) {
+    origin_ = origin;
+    node_ = node;
+  }
   void fix() { known_ = {HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()}; }
 
   const HXL3_vec_3d& origin() const { return origin_; }
@@ -38,7 +42,7 @@ class moved_body {
     const auto beside = [this](const HXL3_dir_3d& each) {
       return unit(each - dot(each, known_.front()) * known_.front());
     };
-    if (known_.empty()) turn_ = HXL3_rotation_between(now(drawn), to) * turn_;
+    if (known_.empty()) turn_ = HXL3_rotation_of_body(*node_, drawn, to);
     if (known_.size() == 1)
       turn_ = HXL3_rotation_between(beside(now(drawn)), beside(to), &known_.front()) * turn_;
     HXL3_vec_3d open = to;
@@ -54,16 +58,18 @@ class moved_body {
   }
 
  private:
+  HXL3_g_node* node_ = nullptr;  // none for known geometry
   HXL3_vec_3d origin_, shift_;
   HXL3_rotation turn_;
   std::vector<HXL3_dir_3d> known_;  // an orthonormal basis of the directions along which its place is known
 };
 
 // As numbered by the ties. Body 0 is all known geometry, which doesn't move.
-std::vector<moved_body> bodies_at(const std::vector<tie>& ties, std::size_t count) {
-  std::vector<moved_body> bodies(count);
+std::vector<moved_body> bodies_at(const std::vector<tie>& ties, const HXL3_linked_bodies& linked) {
+  std::vector<moved_body> bodies(linked.bodies.size() + 1);
   for (const tie& each : ties)
-    for (const tie::end& end : each.ends) bodies[end.body].start_from(end.origin);
+    for (const tie::end& end : each.ends)
+      bodies[end.body].start_from(end.origin, end.body > 0 ? linked.bodies[end.body - 1] : nullptr);
   bodies.front().fix();
   return bodies;
 }
@@ -159,8 +165,8 @@ class directions_search {
     choice found{shared, along, {}, {}, HXL3_offset_network(left, shared)};
     for (const auto& [number, drawn] : shared.places()) {
       const moved_body& body = bodies[number];
-      found.before.push_back(
-          {dot(body.now(drawn), along) < 0.0 ? -1.0 : 1.0, dot(body.origin(), along), body.is_turned()});
+      const bool is_opposite = dot(body.now(drawn), along) < -HXL3_angular_resolution();
+      found.before.push_back({is_opposite ? -1.0 : 1.0, dot(body.origin(), along), body.is_turned()});
       found.bodies_before.push_back(body);
     }
     return found;
@@ -233,7 +239,7 @@ HXL3_directions_end HXL3_solve_parallel_directions(const HXL3_linked_bodies& lin
   double least = std::numeric_limits<double>::infinity();
   std::vector<HXL3_transform_3d> nearest;
   for (const std::vector<tie>& start : starts) {
-    std::vector<moved_body> bodies = bodies_at(start, linked.bodies.size() + 1);
+    std::vector<moved_body> bodies = bodies_at(start, linked);
     if (!directions_search(start, directions.all()).run(bodies)) continue;
     std::vector<HXL3_transform_3d> motions;
     for (std::size_t i = 0; i < linked.bodies.size(); ++i) motions.push_back(bodies[i + 1].motion());

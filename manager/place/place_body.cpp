@@ -6,12 +6,12 @@
 
 #include "closed_forms/closed_form.h"
 #include "foundation/bounding_box.h"
-#include "foundation/main_axes.h"
 #include "foundation/strategies.h"
 #include "linked/kept_places.h"
 #include "linked/linked_bodies.h"
 #include "linked/trial.h"
 #include "model/dimension_help_points.h"
+#include "nodes/body_axes.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/set_g_node.h"
 #include "place/closed_form_starts.h"
@@ -118,7 +118,7 @@ HXL3_placed place_reversed(HXL3_g_node& body, std::span<HXL3_d_node* const> cons
 
   HXL3_trial turned(alone);
   drawn.put_back();
-  const HXL3_dir_3d axis = HXL3_perpendicular_near_main_axis(normal.direction);
+  const HXL3_dir_3d axis = HXL3_half_turn_axis(body, normal.direction);
   body.geometry->apply_current(HXL3_transform_3d::rotation_about(normal.point, axis, 0.0, -1.0));
   HXL3_let_members_follow(alone.bodies);
   const bool is_there = place_on_sides(body, constraints, may_be_loose) == HXL3_placed::there;

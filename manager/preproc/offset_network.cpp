@@ -218,8 +218,10 @@ ranges HXL3_offset_network::find_open_ranges(const step& next) const {
     if (open.empty()) break;
   }
   if (is_sense_known) std::erase_if(open, [&](const range& each) { return each.sense != sense; });
-  std::ranges::sort(open, {}, [&](const range& each) {
-    return std::pair(each.sense != sense, std::max(each.least - offset, offset - each.most));
+  // Both sides may be as far. As floats they are equal, whatever the rounding errors.
+  std::ranges::stable_sort(open, {}, [&](const range& each) {
+    return std::pair(each.sense != sense,
+                     static_cast<float>(std::max(each.least - offset, offset - each.most)));
   });
   return open;
 }

@@ -2,17 +2,27 @@
 
 #include <algorithm>
 
-#include "foundation/main_axes.h"
 #include "foundation/thresholds.h"
+
+namespace {
+
+// The first one, if rounding errors alone would decide.
+const HXL3_direction_cone& first_greatest(std::span<const HXL3_direction_cone> cones, auto measure) {
+  const HXL3_direction_cone* greatest = &cones.front();
+  for (const HXL3_direction_cone& each : cones)
+    if (measure(each) > (1.0 + HXL3_negligible) * measure(*greatest)) greatest = &each;
+  return *greatest;
+}
+
+}  // namespace
 
 std::optional<HXL3_dir_3d> HXL3_intersect_cones(std::span<const HXL3_direction_cone> cones,
                                                 const HXL3_dir_3d& now, bool is_other) {
   if (cones.size() < 2) return {};
-  const auto [a, projection_a] = *std::ranges::max_element(
-      cones, {}, [](const HXL3_direction_cone& each) { return dot(each.axis, each.axis); });
-  const auto normal_to_a = [&a](const HXL3_direction_cone& each) { return cross(a, each.axis); };
-  const auto [b, projection_b] = *std::ranges::max_element(
-      cones, {}, [&](const HXL3_direction_cone& each) { return dot(normal_to_a(each), normal_to_a(each)); });
+  const auto [a, projection_a] =
+      first_greatest(cones, [](const HXL3_direction_cone& each) { return length(each.axis); });
+  const auto [b, projection_b] =
+      first_greatest(cones, [&a](const HXL3_direction_cone& each) { return length(cross(a, each.axis)); });
   const HXL3_vec_3d normal = cross(a, b);
   const double size = dot(normal, normal);
   if (size <= HXL3_nearly_parallel * HXL3_nearly_parallel * dot(a, a) * dot(b, b)) return {};
@@ -20,7 +30,8 @@ std::optional<HXL3_dir_3d> HXL3_intersect_cones(std::span<const HXL3_direction_c
   const double squared_height = 1.0 - dot(in_plane, in_plane);
   if (squared_height < -HXL3_angular_resolution()) return {};
   const double height = std::sqrt(std::max(squared_height, 0.0) / size);
-  return unit(in_plane + ((dot(now, normal) < 0.0) != is_other ? -height : height) * normal);
+  const bool is_behind = dot(now, normal) < -HXL3_angular_resolution() * std::sqrt(size);
+  return unit(in_plane + (is_behind != is_other ? -height : height) * normal);
 }
 
 std::optional<HXL3_dir_3d> HXL3_nearest_on_cone(const HXL3_direction_cone& cone, const HXL3_dir_3d& now) {
@@ -28,7 +39,6 @@ std::optional<HXL3_dir_3d> HXL3_nearest_on_cone(const HXL3_direction_cone& cone,
   const double cosine = cone.projection / normalise(cone.axis, axis), squared_sine = 1.0 - cosine * cosine;
   if (squared_sine < -HXL3_angular_resolution()) return {};
   const HXL3_vec_3d across = now - dot(now, axis) * axis;
-  const HXL3_dir_3d outward =
-      HXL3_is_zero_angle(length(across)) ? HXL3_perpendicular_near_main_axis(axis) : unit(across);
+  const HXL3_dir_3d outward = HXL3_is_zero_angle(length(across)) ? any_perpendicular(axis) : unit(across);
   return unit(cosine * axis + std::sqrt(std::max(squared_sine, 0.0)) * outward);
 }

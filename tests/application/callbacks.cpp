@@ -96,6 +96,7 @@ void HXL3_ellipse_data(void* g, double* centre, double* axis, double* major_axis
 }
 
 HXL3_dof HXL3_dof_of_set(void* g) { return geometry_at(g).freedoms; }
+void HXL3_axes_of_set(double* first, double* second, void*) { write(first, {}), write(second, {}); }
 
 void HXL3_transform(const double (*matrix)[4], void* g) {
   motion by;

@@ -12,18 +12,16 @@ class main_axes : public testing::Test, protected current_system {};
 
 const HXL3_dir_3d x = HXL3_dir_3d::x_axis(), y = HXL3_dir_3d::y_axis(), z = HXL3_dir_3d::z_axis();
 
-TEST_F(main_axes, are_coordinate_axes_unless_the_model_is_oblique) {
+TEST_F(main_axes, are_those_along_which_most_geometry_lies) {
   const HXL3_dir_3d chamfer = unit({1, 2, 0}), beside_it = unit({2, -1, 0});
   const struct {
     std::vector<HXL3_dir_3d> geometry;
     HXL3_dir_3d nearest_across_z;
   } models[] = {
-      {{}, x}, {{chamfer, z}, chamfer}, {{chamfer, z, x}, x}, {{z, beside_it}, beside_it}, {{z, z}, x}};
-  for (const auto& [geometry, expected] : models) {
-    HXL3_main_axes axes;
-    for (const HXL3_dir_3d& each : geometry) axes.add(each);
-    EXPECT_TRUE(parallel(axes.perpendicular_to(z), expected)) << &geometry - &models[0].geometry;
-  }
+      {{}, x}, {{z, z}, x}, {{chamfer, z}, chamfer}, {{z, beside_it}, beside_it}, {{chamfer, z, y, -y}, y}};
+  for (const auto& [geometry, expected] : models)
+    EXPECT_TRUE(parallel(HXL3_main_axes(geometry).perpendicular_to(z), expected))
+        << &geometry - &models[0].geometry;
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 #include <cmath>
 #include <numbers>
 #include <utility>
+#include <vector>
 
 #include "host/host.h"
 
@@ -66,6 +67,31 @@ TEST(directions, of_a_mate_may_change_without_twisting_a_box) {
       EXPECT_NEAR(dot(lid->along, floor->along), sense, 1e-6);
       EXPECT_TRUE(are_straight(*side, *wall));
     }
+  }
+}
+
+// Only one face of each box has a mate: the others show how the boxes lie. The second mate asks for a right
+// angle between two faces that are parallel.
+TEST(directions, of_boxes_end_in_the_same_place_however_the_assembly_stands) {
+  for (const ZYR_code_cst code : {ZYR_CODE_COINCIDENCE, ZYR_CODE_PERPENDICULARITY}) {
+    std::vector<vec> places;
+    for (const motion& drawn : {motion{}, motion::rotation({}, {1, 2, -0.7}, 0.8)}) {
+      host cad;
+      std::vector<object*> lids, sides;
+      for (const double x : {0, 50}) {
+        object* const box = cad.body();
+        lids.push_back(cad.plane(box, drawn({x, 7, 30}), drawn.turn({0, 0, 1})));
+        sides.push_back(cad.plane(box, drawn({x, 20, 10}), drawn.turn({0, 1, 0})));
+      }
+      cad.fix(lids[0]->owner);
+      constraint* const mate = cad.constrain(code, lids[0], lids[1]);
+      if (code == ZYR_CODE_COINCIDENCE) mate->dimension->set_align(-1);
+      EXPECT_TRUE(cad.solve());
+      EXPECT_TRUE(are_straight(*sides[0], *sides[1]));
+      const vec offset = sides[1]->at - sides[0]->at;
+      places.push_back({dot(offset, lids[0]->along), dot(offset, sides[0]->along), length(offset)});
+    }
+    EXPECT_LT(length(places[0] - places[1]), 1e-6);
   }
 }
 

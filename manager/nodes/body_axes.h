@@ -1,0 +1,12 @@
+#pragma once
+
+#include "foundation/transform_3d.h"
+
+class HXL3_g_node;
+
+// An axis for half a turn of the body that reverses the direction. It lies along the body, or else along the
+// model: a box that was parallel to its neighbours still is. So the solution doesn't depend on how the whole
+// model stands in space.
+HXL3_dir_3d HXL3_half_turn_axis(HXL3_g_node& body, const HXL3_dir_3d& direction);
+// The rotation between two directions by the smallest angle, or half a turn about that axis.
+HXL3_rotation HXL3_rotation_of_body(HXL3_g_node& body, const HXL3_dir_3d& from, const HXL3_dir_3d& to);
