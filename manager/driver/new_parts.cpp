@@ -198,11 +198,6 @@ bool is_joined_to_known(const HXL3_linked_bodies& all) {
   });
 }
 
-bool has_hardly_turned(const HXL3_g_node* body) {
-  const HXL3_axis_angle turn = HXL3_rotation_axis_angle(body->geometry->current_transform().rotation);
-  return turn.cosine > 0.0 && turn.sine < HXL3_roughly_parallel;
-}
-
 // The assembly has stayed so far. Where new parts move far along the assembly, all may fit close by if the
 // assembly moves a little as well. But if a part has to turn, the assembly doesn't turn halfway to meet it.
 // In a new model that only matters where something is fixed.
@@ -224,8 +219,7 @@ void move_assembly_as_well(new_parts& parts, double drawn_size) {
   const auto counts = [](HXL3_d_node&) { return true; };
   const double most = HXL3_clearly_less * gone;
   if (together.keep(HXL3_correct_nearby(unsatisfied, may_move, counts, size, most) &&
-                    all.greatest_motion(size) < most &&
-                    (are_all_new || std::ranges::all_of(all.bodies, has_hardly_turned)))) {
+                    all.greatest_motion(size) < most)) {
     parts.before = {drawn};
     HXL3_note_strategy("new parts: assembly as well", true);
   }

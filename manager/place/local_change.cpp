@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <unordered_set>
 
 #include "foundation/thresholds.h"
@@ -11,6 +12,7 @@
 #include "nodes/quantities/r_node.h"
 #include "nodes/set_g_node.h"
 #include "numeric/row_assembly.h"
+#include "place/align_directions.h"
 #include "place/common_contact.h"
 #include "place/least_motion.h"
 
@@ -62,6 +64,14 @@ double least_motion_needed(const HXL3_subdiagram& system, double size) {
   return greatest;
 }
 
+// Several parts would share the turn of a face that has to turn over, or by a right angle. Boxes that were
+// straight would end oblique.
+bool would_share_turn(const HXL3_subdiagram& system, const std::vector<HXL3_g_node*>& bodies) {
+  constexpr double half_a_right_angle = 0.25 * std::numbers::pi;
+  return bodies.size() > 1 && std::ranges::all_of(bodies, &HXL3_g_node::as_set_g_node) &&
+         HXL3_direction_error(system) > half_a_right_angle;
+}
+
 // By the linearised equations.
 bool may_have_solution(const HXL3_subdiagram& system, HXL3_normal_equations& normal, double most) {
   std::vector<double> step(system.unknown_count());
@@ -98,7 +108,8 @@ std::optional<std::vector<HXL3_g_node*>> HXL3_correct_nearby(
     }
     HXL3_build_rows_as_drawn(system, rows);
     HXL3_normal_equations normal(system);
-    if (!system.evaluate() || least_motion_needed(system, size) > longest ||
+    if (!system.evaluate() || would_share_turn(system, around.bodies) ||
+        least_motion_needed(system, size) > longest ||
         !may_have_solution(system, normal, is_solution_known ? most_left_of_nearer : most_left) ||
         HXL3_move_least(system, normal,
                         {.may_turn = may_turn, .may_restart = !may_turn || !is_solution_known}) !=

@@ -1032,4 +1032,59 @@ TEST(assemblies, dont_turn_for_a_new_part) {
   }
 }
 
+// Three boxes are drawn at one place, or one of them on its side. Each gets a mate with each, in one solve.
+TEST(assembly, of_boxes_that_form_a_loop_stands_straight) {
+  struct mate {
+    int a, face_a, b, face_b;
+    double value;
+    ZYR_ALIGNED alignment;
+  };
+  struct loop {
+    vec sizes[3];
+    bool is_first_tilted;
+    mate mates[3];
+  };
+  constexpr auto same = ZYR_ALIGN, opposite = ZYR_ANTI_ALIGN;
+  const motion tilted = motion::rotation({}, {0, 1, 0}, std::acos(0.0));
+  for (const loop& each :
+       {loop{{{40, 90, 90}, {60, 70, 40}, {90, 50, 80}},
+             false,
+             {{1, 2, 0, 5, 130, opposite}, {2, 4, 0, 2, 0, same}, {2, 0, 1, 3, 70, opposite}}},
+        loop{{{70, 40, 30}, {30, 80, 50}, {40, 60, 50}},
+             true,
+             {{2, 1, 1, 3, 0, opposite}, {2, 5, 0, 5, 0, opposite}, {1, 3, 0, 0, 70, same}}}}) {
+    host cad(1e-3, 10000);
+    static ZYR_ALIGNED alignment;  // the engine asks for it already while a mate is added
+    EngineAlignCst([](void* mate) {
+      const ZYR_ALIGNED known = static_cast<constraint*>(mate)->alignment;
+      return known ? known : alignment;
+    });
+    std::vector<object*> boxes;
+    std::vector<std::vector<object*>> faces;
+    for (const vec& s : each.sizes) {
+      const motion drawn = boxes.empty() && each.is_first_tilted ? tilted : motion();
+      object* const box = boxes.emplace_back(cad.body());
+      faces.emplace_back();
+      for (const auto& [at, normal] : {std::pair(vec{0, s.y / 2, s.z / 2}, vec{-1, 0, 0}),
+                                       {vec{s.x, s.y / 2, s.z / 2}, vec{1, 0, 0}},
+                                       {vec{s.x / 2, 0, s.z / 2}, vec{0, -1, 0}},
+                                       {vec{s.x / 2, s.y, s.z / 2}, vec{0, 1, 0}},
+                                       {vec{s.x / 2, s.y / 2, 0}, vec{0, 0, -1}},
+                                       {vec{s.x / 2, s.y / 2, s.z}, vec{0, 0, 1}}})
+        faces.back().push_back(cad.plane(box, drawn(at), drawn.turn(normal)));
+    }
+    for (const mate& m : each.mates) {
+      object *const a = faces[m.a][m.face_a], *const b = faces[m.b][m.face_b];
+      alignment = m.alignment;
+      (m.value ? cad.distance(a, b, m.value) : cad.coincide(a, b))->alignment = m.alignment;
+    }
+    EXPECT_TRUE(cad.solve());
+    for (const auto& of_box : faces)
+      for (const object* face : of_box) {
+        const vec n = face->along;
+        EXPECT_NEAR(std::max({std::abs(n.x), std::abs(n.y), std::abs(n.z)}), 1, 1e-6);
+      }
+  }
+}
+
 }  // namespace

@@ -6,6 +6,7 @@
 #include "foundation/parameter.h"
 #include "foundation/thresholds.h"
 #include "model/relations.h"
+#include "nodes/body_axes.h"
 #include "nodes/dimensions/d_node.h"
 #include "numeric/rows/dimension_row.h"
 #include "numeric/rows/lean.h"
@@ -43,8 +44,8 @@ bool HXL3_angle_row::evaluate(HXL3_equation* equations) const {
   const HXL3_vec_3d opening = opening_ - dot(opening_, first_->direction) * first_->direction;
   if (HXL3_is_zero_angle(sine) && !HXL3_is_zero_angle(length(opening)))
     axis = unit(opening);
-  else if (sine < HXL3_singular)
-    axis = any_perpendicular(first_->direction);
+  else if (sine < HXL3_singular)  // a box opens about one of its edges
+    axis = HXL3_half_turn_axis(*constraint().as_d_node()->g_node_1()->set_or_self(), first_->direction);
   equations[0].residual = std::atan2(sine, dot(first_->direction, second_->direction)) - std::abs(asked);
   equations[0].turn_apart(first_, second_, axis);
   equations[0].change(target_, asked < 0.0 ? 1.0 : -1.0);
