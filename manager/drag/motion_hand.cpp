@@ -3,10 +3,9 @@
 
 #include "drag/hand.h"
 #include "drag/mechanism.h"
-#include "foundation/singular_values.h"
 #include "foundation/thresholds.h"
+#include "linked/body_places.h"
 #include "nodes/dimensions/d_node.h"
-#include "nodes/set_g_node.h"
 #include "numeric/rows/goal_rows.h"
 #include "numeric/subdiagram.h"
 #include "values/ray_3d.h"
@@ -24,45 +23,10 @@ const HXL3_g_node* point_held_of(const HXL3_g_node& body, const std::vector<HXL3
   return held == dragged.end() ? nullptr : *held;
 }
 
-// The component of an offset from this geometry that doesn't depend on the point by which the application
-// describes it: any point of a plane or axis may be given.
-HXL3_vec_3d offset_from(const HXL3_geometry& geometry, const HXL3_vec_3d& offset) {
-  const bool is_plane = geometry.is_plane();
-  if (!is_plane && (!geometry.has_axis() || geometry.solving_kind() == HXL3_g_node_type::circle))
-    return offset;
-  const HXL3_vec_3d along = dot(offset, geometry.direction()) * geometry.direction();
-  return is_plane ? along : offset - along;
-}
-
-// The point with the least squared distances from all members of the body. Where their directions leave it
-// open, the mean of their positions counts.
-HXL3_vec_3d centre_of(HXL3_g_node& body) {
-  constexpr double least_square = 0.1;  // of a sine. Drafted faces would meet far outside of their body
-  const HXL3_vec_3d mean = body.centroid();
-  const HXL3_set_g_node* set = body.as_set_g_node();
-  if (!set) return mean;
-  HXL3_dense_matrix normal(3, 3);
-  HXL3_dense_vector gradient(3);
-  for (const HXL3_si_node& entry : set->member_list) {
-    const HXL3_geometry& geometry = *entry.member.geometry;
-    for (int i = 0; i < 3; ++i) {
-      const HXL3_vec_3d across = offset_from(geometry, world_axes[i]);
-      gradient.at(i) += dot(across, mean - geometry.position());
-      for (int k = 0; k < 3; ++k) normal.at(i, k) += dot(across, world_axes[k]);
-    }
-  }
-  HXL3_svd svd;
-  if (!HXL3_svd_decompose(normal, svd)) return mean;
-  for (double& value : svd.values)
-    if (value < least_square) value = 0.0;
-  const HXL3_dense_vector way = HXL3_svd_back_substitute(svd, gradient);
-  return mean + HXL3_vec_3d{way.at(0), way.at(1), way.at(2)};
-}
-
 // Else it is held at its centre, or at a joint close to that: pulled beside its axis, a wheel or a shaft
 // would only spin.
 HXL3_vec_3d place_to_hold(HXL3_g_node& body, double arm, std::span<HXL3_d_node* const> constraints) {
-  const HXL3_vec_3d centre = centre_of(body);
+  const HXL3_vec_3d centre = HXL3_middle_of(body);
   HXL3_vec_3d place = centre;
   double nearest = HXL3_small_fraction * arm;
   const auto try_place = [&](const HXL3_vec_3d& joint) {

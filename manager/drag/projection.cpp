@@ -41,7 +41,8 @@ struct projection {
   HXL3_subdiagram_state start = {};  // before the first strategy
   // The longest way of a body to where Newton's method has led: infinite where it hasn't converged.
   double way_to_hand = std::numeric_limits<double>::infinity();
-  bool is_determined = false;  // there
+  bool is_determined = false;                 // there
+  std::vector<HXL3_body_places> places = {};  // of the bodies at the start, once they are needed
 
   const HXL3_dragged_mechanism& mechanism() const { return problem.mechanism; }
   const HXL3_drag_trail& trail() const { return problem.trail; }
@@ -220,7 +221,7 @@ bool strains_last_level(const projection& p) {
 // of the circle changes to the other side. The mechanism goes there over several steps of the hand. And a
 // body that is held close to its axis of rotation would turn far for a small gain. But gears lead bodies as
 // far as their ratios require.
-bool can_be_followed(const projection& p) {
+bool can_be_followed(projection& p) {
   constexpr double quickly = 4.0;  // times the motion of the hand, which may pass close to a shaft's axis
   const auto way_of = [&p](HXL3_g_node* body, const HXL3_body_places& places) {
     return places.way_by(p.body_of(*body).place().motion());
@@ -234,11 +235,13 @@ bool can_be_followed(const projection& p) {
   }
   for (HXL3_g_node* body : p.mechanism().geared_bodies())
     way_led = std::max(way_led, way_of(body, HXL3_body_places(*body)));
-  return std::ranges::all_of(p.bodies(), [&](HXL3_g_node* body) {
-    const HXL3_body_places places(*body);
-    return way_of(body, places) <=
-           way_led + p.trail().longest_motion(std::max(p.mechanism().size(), places.size()));
-  });
+  if (p.places.empty())
+    for (HXL3_g_node* body : p.bodies()) p.places.emplace_back(*body);
+  for (std::size_t i = 0; i < p.places.size(); ++i)
+    if (way_of(p.bodies()[i], p.places[i]) >
+        way_led + p.trail().longest_motion(std::max(p.mechanism().size(), p.places[i].size())))
+      return false;
+  return true;
 }
 
 // Bodies that can slide on each other would turn as well. So they first slide as near as they come. False if

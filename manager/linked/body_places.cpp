@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "foundation/singular_values.h"
 #include "foundation/thresholds.h"
 #include "nodes/set_g_node.h"
 
@@ -15,22 +16,28 @@ HXL3_vec_3d leading_off(const HXL3_g_node& g, const HXL3_vec_3d& way) {
   return g.geometry->is_plane() ? along : g.has_type(HXL3_axial_kinds) ? way - along : way;
 }
 
-// The point with the least sum of squared distances from all geometry. Where there are several, it is the one
-// nearest to the mean position.
-HXL3_vec_3d middle_of(const HXL3_set_g_node& set) {
-  const HXL3_vec_3d mean = set.centroid();
-  HXL3_vec_3d columns[3], right;  // of the normal equations
-  for (int i : {0, 1, 2}) columns[i] = HXL3_negligible * axes[i];
-  for (const HXL3_si_node& entry : set.member_list) {
-    for (int i : {0, 1, 2}) columns[i] += leading_off(entry.member, axes[i]);
-    right += leading_off(entry.member, entry.member.geometry->position() - mean);
-  }
-  const auto& [x, y, z] = columns;
-  const HXL3_vec_3d determinants(dot(right, cross(y, z)), dot(x, cross(right, z)), dot(x, cross(y, right)));
-  return mean + determinants / dot(x, cross(y, z));
-}
-
 }  // namespace
+
+HXL3_vec_3d HXL3_middle_of(HXL3_g_node& body) {
+  constexpr double least_square = 0.1;  // of a sine. Drafted faces would meet far outside of their body
+  const HXL3_vec_3d mean = body.centroid();
+  const HXL3_set_g_node* set = body.as_set_g_node();
+  if (!set) return mean;
+  HXL3_dense_matrix normal(3, 3);
+  HXL3_dense_vector gradient(3);
+  for (const HXL3_si_node& entry : set->member_list)
+    for (int i : {0, 1, 2}) {
+      const HXL3_vec_3d column = leading_off(entry.member, axes[i]);
+      gradient.at(i) += dot(column, mean - entry.member.geometry->position());
+      for (int k : {0, 1, 2}) normal.at(i, k) += dot(column, axes[k]);
+    }
+  HXL3_svd svd;
+  if (!HXL3_svd_decompose(normal, svd)) return mean;
+  for (double& value : svd.values)
+    if (value < least_square) value = 0.0;
+  const HXL3_dense_vector way = HXL3_svd_back_substitute(svd, gradient);
+  return mean + HXL3_vec_3d{way.at(0), way.at(1), way.at(2)};
+}
 
 HXL3_body_places::HXL3_body_places(HXL3_g_node& body) {
   const HXL3_set_g_node* set = body.as_set_g_node();
@@ -38,7 +45,7 @@ HXL3_body_places::HXL3_body_places(HXL3_g_node& body) {
     places_.push_back(body.geometry->position());
     return;
   }
-  const HXL3_vec_3d middle = middle_of(*set);
+  const HXL3_vec_3d middle = HXL3_middle_of(body);
   for (const HXL3_si_node& entry : set->member_list)
     places_.push_back(middle + leading_off(entry.member, entry.member.geometry->position() - middle));
   find_size();

@@ -6,6 +6,10 @@
 
 class HXL3_g_node;
 
+// The point with the least sum of squared distances from all geometry of the body. Where their directions
+// leave it open, it is the one nearest to the mean position.
+HXL3_vec_3d HXL3_middle_of(HXL3_g_node& body);
+
 // The places of a body's geometry, to measure how far a motion takes it. The application may name any point
 // of an axis or plane, also one that is far away. So such geometry counts where it is nearest to the middle
 // of the body.
