@@ -95,6 +95,33 @@ TEST(directions, of_boxes_end_in_the_same_place_however_the_assembly_stands) {
   }
 }
 
+// Two faces at right angles to each other get a distance, and so do two others. None of the boxes is fixed,
+// and two more are already at right angles to the first.
+TEST(directions, of_boxes_with_two_distances_dont_depend_on_how_the_assembly_stands) {
+  constexpr double right_angle = 0.5 * std::numbers::pi;
+  std::vector<vec> places;
+  for (const motion& drawn : {motion{}, motion::rotation({}, {1, 2, -0.7}, 0.8)}) {
+    host cad;
+    const auto plane = [&](object* of, const vec& at, const vec& normal) {
+      return cad.plane(of, drawn(at), drawn.turn(normal));
+    };
+    object *const a = cad.body(), *const b = cad.body();
+    object *a1 = plane(a, {50, 30, 70}, {-1, 0, 0}), *a2 = plane(a, {60, 0, 70}, {0, -1, 0}),
+           *b1 = plane(b, {95, 60, 210}, {0, -1, 0}), *b2 = plane(b, {95, 95, 240}, {0, 0, 1});
+    eng_d& first = *cad.distance(a1, b1, 200)->dimension;
+    first.set_align(-1);
+    first.set_halfspace(-1, 1);
+    cad.distance(a2, b2, 60)->dimension->set_halfspace(-1, 1);
+    cad.angle(a1, plane(cad.body(), {80, 330, 265}, {0, 1, 0}), right_angle);
+    cad.angle(a2, plane(cad.body(), {15, 90, 10}, {0, 0, 1}), right_angle);
+    EXPECT_TRUE(cad.solve());
+    const vec offset = b1->at - a1->at;
+    places.push_back(
+        {dot(offset, a1->along), dot(offset, a2->along), dot(offset, cross(a1->along, a2->along))});
+  }
+  EXPECT_LT(length(places[0] - places[1]), 1e-6);
+}
+
 TEST(directions, of_a_mate_may_change_after_the_assembly_was_put_on_a_slope) {
   host cad;
   object *ground = cad.body(), *room = cad.body(), *house = cad.body(room), *box = cad.body(room);
