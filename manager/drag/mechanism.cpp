@@ -102,15 +102,13 @@ std::vector<HXL3_dragged_mechanism::support> HXL3_dragged_mechanism::find_suppor
   const auto is_dragged = [this](std::size_t i) { return levels_[i] == 0; };  // with its super set
   const auto is_support = [&found](std::size_t i) { return found[i] != support::none; };
 
-  std::vector<HXL3_d_node*> hinge;
+  bool does_any_stand = false;
   for (HXL3_d_node* d : linked_.constraints)
     if (const auto bodies = bodies_at(d); bodies.size() == 1) {
-      if (is_dragged(bodies.front()))
-        hinge.push_back(d);
-      else
-        found[bodies.front()] = support::base;
+      does_any_stand = true;
+      if (!is_dragged(bodies.front())) found[bodies.front()] = support::base;
     }
-  if (hinge.empty() && std::ranges::none_of(found, [](support s) { return s == support::base; }))
+  if (!does_any_stand)
     for (std::size_t i = 0; i < found.size(); ++i)
       if (levels_[i] == levels_.back()) found[i] = support::base;
 
@@ -127,7 +125,7 @@ std::vector<HXL3_dragged_mechanism::support> HXL3_dragged_mechanism::find_suppor
         }
     }
   }
-  if (std::ranges::none_of(found, [](support s) { return s != support::none; })) return {};
+  std::vector<HXL3_d_node*> hinge;
   std::ranges::copy_if(linked_.constraints, std::back_inserter(hinge), [&](HXL3_d_node* d) {
     const auto bodies = bodies_at(d);
     return std::ranges::any_of(bodies, is_dragged) && std::ranges::any_of(bodies, is_support);
