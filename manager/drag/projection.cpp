@@ -137,6 +137,11 @@ outcome meet_hand(projection& p) {
   if (p.rotation == HXL3_dragged_rotation::if_needed) held.push_back(p.all_but_translations(true));
   if (p.rotation != HXL3_dragged_rotation::none) held.push_back(p.held_unknowns(true));
 
+  // No hand keeps exactly to a groove. A ball in it slides along, and turns only for what is left.
+  const bool may_slide_near = p.rotation == HXL3_dragged_rotation::free && p.mechanism().do_all_move() &&
+                              p.bodies().size() == p.mechanism().dragged().size() &&
+                              held.front() != held.back();
+
   HXL3_subdiagram_state found;
   bool had_to_turn = false;
   for (std::size_t i = 0; i < held.size() && p.way_to_hand > far * hand_motion; ++i) {
@@ -147,7 +152,10 @@ outcome meet_hand(projection& p) {
       p.system.save(found);
     }
     p.system.restore(p.start);
+    if (may_slide_near && !std::isfinite(p.way_to_hand))
+      HXL3_step_towards_goals(p.system, p.normal, hand_motion, held.front());
   }
+  p.system.restore(p.start);
   if (!std::isfinite(p.way_to_hand)) return {};
   if (!p.mechanism().do_all_move() &&
       (p.way_to_hand > far * hand_motion || (had_to_turn && p.bodies().size() < HXL3_few)))

@@ -25,6 +25,6 @@ enum class HXL3_goal_step {
   diverged,  // or it leads no closer
 };
 // One step towards the goals, in which no body moves farther than the given length. The equations hold in the
-// end. Unless it leads closer, nothing has moved.
+// end. Unless it leads closer, nothing has moved. Marked unknowns are held.
 HXL3_goal_step HXL3_step_towards_goals(HXL3_subdiagram& system, HXL3_normal_equations& normal, double longest,
                                        std::span<const char> held = {});

@@ -293,6 +293,47 @@ TEST(drag, opens_a_lid_and_leaves_its_chest) {
   }
 }
 
+// Both wheels stand on the road. The user takes one of them at its rim.
+TEST(drag, turns_a_wheel_and_leaves_its_cart) {
+  host cad;
+  const vec across{0, 1, 0}, hubs[] = {{0, 0, 50}, {300, 0, 50}};
+  object *ground = cad.body(), *frame = cad.body(), *wheel = nullptr;
+  cad.fix(ground);
+  object *road = cad.plane(ground, {}, {0, 0, 1}), *middle = cad.plane(frame, hubs[0], across);
+  for (const vec& hub : hubs) {
+    wheel = cad.body();
+    cad.coincide(cad.line(wheel, hub, across), cad.line(frame, hub, across));
+    cad.coincide(cad.plane(wheel, hub, across), middle);
+    cad.constrain(ZYR_CODE_TANGENCY, cad.sphere(wheel, hub, 50), road);
+  }
+  object* const valve = cad.point(wheel, hubs[1] + vec{0, 0, 40});
+  EXPECT_TRUE(cad.solve());
+  vec hand;
+  for (int i = 0; i <= 20; ++i) {
+    hand = motion::rotation(hubs[1], across, 0.05 * i)(hubs[1] + vec{0, 0, 40}) + vec{i % 2 * 0.3, 0, 0};
+    cad.drag_to_ray(wheel, hand, across);
+  }
+  EXPECT_LT(length(valve->at - hand), 1);
+  EXPECT_LT(length(middle->at - hubs[0]), 1);
+  cad.end_drag();
+}
+
+// The user takes the ball at its top, and no hand keeps exactly to the groove.
+TEST(drag, slides_a_ball_along_its_groove) {
+  host cad;
+  object *groove = cad.body(), *ball = cad.body();
+  cad.fix(groove);
+  const double slope = std::sqrt(0.5);
+  object* round = cad.sphere(ball, {0, 0, 20 / slope}, 20);
+  for (const double side : {-slope, slope})
+    cad.constrain(ZYR_CODE_TANGENCY, round, cad.plane(groove, {}, {side, 0, slope}));
+  EXPECT_TRUE(cad.solve());
+  const vec top = round->at + vec{0, 0, 20};
+  for (int i = 0; i <= 20; ++i) cad.drag_to_ray(ball, top + vec{i % 2 * 0.3, 2.0 * i, 0}, {0, 0, -1});
+  EXPECT_NEAR(round->at.y, 40, 1);
+  cad.end_drag();
+}
+
 // An arm with six joints. Its tip lies on the axis of the last joint, which therefore never has to rotate.
 // The application may give any point of the end faces and of the axis. The hand also moves upwards, where the
 // roller can't follow.
