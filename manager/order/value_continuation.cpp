@@ -23,8 +23,13 @@ HXL3_value_continuation::HXL3_value_continuation(const HXL3_changes& changes) {
     const double from =
         v->is_angle_like() ? to - std::remainder(to - now, 2.0 * std::numbers::pi) : std::abs(now);
     values_.push_back({v, from, to});
-    if (from == 0.0 || to <= 0.0 || (d && d->is_angle_like())) continue;
-    if (std::abs(std::log(to / from)) > std::abs(std::log(greatest_ratio_))) greatest_ratio_ = to / from;
+    if (d && d->is_angle_like()) continue;
+    // A length that was or becomes almost zero beside the other has no direction to keep. This also limits
+    // the number of increments to 60.
+    constexpr double most = 1e4;
+    const double ratio = to / from;
+    if (!(ratio > 1.0 / most && ratio < most)) continue;
+    if (std::abs(std::log(ratio)) > std::abs(std::log(greatest_ratio_))) greatest_ratio_ = ratio;
   }
 }
 

@@ -49,4 +49,16 @@ TEST(value_continuation, turns_no_triangle_over_in_any_unit) {
   EXPECT_GT(solved, 200);
 }
 
+// A bar shrinks to nothing, and has no direction any more.
+TEST(value_continuation, ends_for_a_vanishing_length) {
+  application app;
+  application::geometry *const joint = app.point({3, 2, 1}), *const end = app.point({4, 4, 0});
+  application::dimension* const bar = app.distance(app.fixed(app.point({})), joint, length(joint->at));
+  app.distance(joint, end, length(end->at - joint->at));
+  app.evaluate();
+  bar->value = 1e-300;
+  app.re_evaluate();
+  EXPECT_TRUE(app.satisfied());
+}
+
 }  // namespace
