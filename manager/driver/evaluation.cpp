@@ -26,7 +26,8 @@ HXL3_evaluated HXL3_evaluation::run(const HXL3_evaluation_request& asked) {
   if (obstacle) {
     HXL3_note_strategy(obstacle, false);
     found = place_all(asked, found.are_new_parts_stuck);
-    if (asked.listed.empty()) HXL3_keep_outline(system_, found.moved, have_only_values_changed);
+    if (asked.listed.empty() && !system_.motion_history.has_gone_back())
+      HXL3_keep_outline(system_, found.moved, have_only_values_changed);
   }
   system_.motion_history.record(found.moved.bodies, found.is_whole_model);
   judge(found);

@@ -110,11 +110,11 @@ void HXL3_motion_history::record(const std::vector<HXL3_g_node*>& bodies, bool h
     ++n_by_plan_;
   }
   if (has_new_plan) n_by_plan_ = 0;
-  has_left_plan_ = false;
+  has_gone_back_ = has_left_plan_ = false;
 }
 
 std::optional<HXL3_linked_bodies> HXL3_motion_history::go_back(const HXL3_changes& changes) {
-  has_left_plan_ = false;
+  has_gone_back_ = has_left_plan_ = false;
   const std::vector<HXL3_v_node*> changed = find_changed(changes);
   std::vector<HXL3_g_node*> ends = free_ends_of(changed);
   std::erase_if(ends, [this](HXL3_g_node* end) {
@@ -145,7 +145,7 @@ std::optional<HXL3_linked_bodies> HXL3_motion_history::go_back(const HXL3_change
     };
     const HXL3_kept_sides all_sides = sides_of(moved.constraints);
     if (held_there(all_sides, do_all_hold)) {
-      has_left_plan_ = count > n_by_plan_;
+      has_gone_back_ = true, has_left_plan_ = count > n_by_plan_;
       return moved;
     }
     all_sides.restore();

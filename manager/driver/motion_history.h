@@ -24,7 +24,9 @@ class HXL3_motion_history : HXL3_driver_part {
   // Undoes the fewest steps after which all constraints are satisfied. Returns the bodies that have moved
   // back. None when there is no such place; then nothing moves.
   std::optional<HXL3_linked_bodies> go_back(const HXL3_changes& changes);
-  // The last evaluation went back to before the present plan was found, which may not be valid there.
+  // The present evaluation has gone back.
+  bool has_gone_back() const { return has_gone_back_; }
+  // To before the present plan was found, which may not be valid there.
   bool has_left_plan() const { return has_left_plan_; }
 
  private:
@@ -38,5 +40,5 @@ class HXL3_motion_history : HXL3_driver_part {
 
   std::deque<step> steps_;     // the last one first
   std::size_t n_by_plan_ = 0;  // of these, since the plan was found
-  bool has_left_plan_ = false;
+  bool has_gone_back_ = false, has_left_plan_ = false;
 };

@@ -224,6 +224,32 @@ TEST(sketches, move_one_corner_for_a_changed_length) {
   }
 }
 
+// With the shorter side, the corners only meet on the other side of the base. The way back is long.
+TEST(sketches, return_when_a_value_is_changed_back) {
+  sketch profile;
+  geometry* up = profile.fixed(profile.line({}, y));
+  std::vector<geometry*> corners, sides;
+  for (const vec& at : {vec{96, 67, 0}, {73, 93.5, 0}, {39.5, 52.5, 0}, {61.5, 19, 0}})
+    corners.push_back(profile.point_at(at.x, at.y));
+  const std::vector<vec> drawn{corners[0]->at, corners[1]->at, corners[2]->at, corners[3]->at};
+  std::vector<dimension*> lengths;
+  for (std::size_t i = 0; i < corners.size(); ++i) {
+    geometry *from = corners[i], *to = corners[(i + 1) % corners.size()];
+    sides.push_back(profile.line_through(from, to));
+    lengths.push_back(profile.distance(from, to, length(to->at - from->at)));
+  }
+  profile.distance(corners[0], up, 96);
+  profile.distance(corners[2], up, 39.5);
+  profile.distance(corners[1], profile.base, 93.5);
+  profile.angle(sides[1], sides[2], std::acos(dot(unit(sides[1]->along), unit(sides[2]->along))));
+  profile.evaluate();
+  const double before = lengths[3]->value;
+  profile.re_evaluate_with(lengths[3], 39.2);
+  EXPECT_GT(length(corners[0]->at - drawn[0]), 100);
+  profile.re_evaluate_with(lengths[3], before);
+  for (std::size_t i = 0; i < corners.size(); ++i) EXPECT_LT(length(corners[i]->at - drawn[i]), 1e-5) << i;
+}
+
 // The line slants. Extended to the left, it would pass below the middle of the base.
 TEST(sketches, keep_a_line_on_the_side_on_which_it_was_drawn) {
   for (const bool is_base_first : {false, true}) {
