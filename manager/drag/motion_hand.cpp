@@ -77,9 +77,12 @@ class motion_hand final : public HXL3_hand {
     using rotation = HXL3_dragged_rotation;
     const auto to_directions = [this](HXL3_subdiagram& system) { add_direction_rows(system); };
     const auto to_places = [this](HXL3_subdiagram& system) {
-      for (const grip& each : grips_)
+      for (const grip& each : grips_) {
+        // About this pivot, no rotation changes the gap. So Newton's method needs fewer steps.
+        system.entry(*each.body).carrier->body.start_at(each.place());
         system.add_row<HXL3_point_goal_row>(*each.body, each.place(),
                                             motion_of(*each.body).apply_to_point(each.at_start));
+      }
     };
     if (!turns()) return {{to_places, rotation::if_needed}};
     return {{to_directions, rotation::free}, {to_places, rotation::none}};
