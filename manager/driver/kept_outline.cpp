@@ -25,6 +25,14 @@ bool is_drawn(const HXL3_g_node* body) {
   return body->type == HXL3_g_node_type::point || body->has_type(line_or_circle);
 }
 
+// Constraints hold a drawing in its plane. Frames and nets in space have no outline.
+bool lies_in_plane(const HXL3_g_node& drawn) {
+  for (const HXL3_h_node& half : drawn.h_nodes)
+    if (half.d_node().is_dimension(HXL3_COINCIDENT) && half.d_node().other_end(&drawn)->geometry->is_plane())
+      return true;
+  return false;
+}
+
 // --- Sides: the parts of lines and circles between neighbouring corners ---
 
 // A circle that touches a line counts as a corner, unless points mark the ends of both.
@@ -103,6 +111,7 @@ std::vector<side> sides_on(const HXL3_g_node& carrier) {
 double greatest_distortion(const std::vector<HXL3_g_node*>& bodies) {
   std::vector<const HXL3_g_node*> carriers;  // lines and circles among the bodies, or on which these lie
   for (const HXL3_g_node* body : bodies) {
+    if (!lies_in_plane(*body)) continue;
     if (body->has_type(line_or_circle)) carriers.push_back(body);
     if (body->type != HXL3_g_node_type::point) continue;
     for (const HXL3_h_node& half : body->h_nodes) {
