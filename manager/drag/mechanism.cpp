@@ -23,6 +23,7 @@
 #include "numeric/row_assembly.h"
 #include "numeric/subdiagram.h"
 #include "preproc/joint.h"
+#include "preproc/parallel_registry.h"
 #include "preproc/preproc.h"
 
 namespace {
@@ -67,6 +68,7 @@ void HXL3_dragged_mechanism::find(std::span<HXL3_g_node* const> dragged_geometry
   if (linked_.variables.empty()) super_sets_.find(linked_);
   if (!super_sets_.are_none()) find_linked(axis, drags_fixed);  // a super set has one level
   moving_.variables = linked_.variables;
+  find_always_parallel();
 
   size_ = linked_.size();
   for (HXL3_g_node* body : linked_.bodies)
@@ -225,6 +227,24 @@ void HXL3_dragged_mechanism::find_constraints() {
   });
 }
 
+// By coplanar faces, for example. An angle of 0 doesn't count, since the application may change its value.
+void HXL3_dragged_mechanism::find_always_parallel() {
+  const auto is_between_axes = [](const HXL3_d_node* d) {
+    return d->is_dimension(HXL3_DISTANCE) && d->g_node_1()->has_type(HXL3_axial_kinds) &&
+           d->g_node_2()->has_type(HXL3_axial_kinds);
+  };
+  if (std::ranges::none_of(linked_.constraints, is_between_axes)) return;
+  std::vector<HXL3_feature_relation> relations;
+  HXL3_for_each_feature_relation(linked_, [&relations](const HXL3_feature_relation& each) {
+    if (!each.by->is_dimension(HXL3_ANGLE)) relations.push_back(each);
+  });
+  HXL3_parallel_registry directions;
+  if (!directions.find(relations)) return;
+  for (const HXL3_feature_relation& each : relations)
+    if (is_between_axes(each.by) && directions.number_of(each.ends[0]) == directions.number_of(each.ends[1]))
+      always_parallel_.insert(each.by);
+}
+
 void HXL3_dragged_mechanism::follow_changes_at_rest() {
   const std::span at_rest = std::span(linked_.constraints).subspan(moving_.constraints.size());
   for (HXL3_d_node* d : at_rest) d->update_from_application();
@@ -289,9 +309,11 @@ void add_variable(HXL3_subdiagram& system, HXL3_variable_g_node& variable) {
 void HXL3_dragged_mechanism::solve(const std::function<void(HXL3_subdiagram&, HXL3_g_node&)>& add,
                                    const std::function<bool(HXL3_subdiagram&)>& work) const {
   HXL3_stated_constraints stated;
-  for (HXL3_d_node* d : constraints_)
+  for (HXL3_d_node* d : constraints_) {
     stated.state(*d, HXL3_current_alignment(*d->g_node_1(), *d->g_node_2(), HXL3_PARALLEL),
                  std::ranges::count(parallel_axes_, d) > 0 || HXL3_lies_within_other(*d));
+    if (always_parallel_.contains(d)) stated.measure_as_parallel(*d);
+  }
   for (HXL3_g_node* body : moving_.bodies)
     if (HXL3_set_g_node* set = body->as_set_g_node()) stated.state_held_members(*set);
   {

@@ -3,6 +3,7 @@
 #include <cstddef>
 #include <functional>
 #include <span>
+#include <unordered_set>
 #include <vector>
 
 #include "drag/dragged_super_sets.h"
@@ -64,6 +65,7 @@ class HXL3_dragged_mechanism {
  private:
   void find_linked(HXL3_g_node* axis, bool drags_fixed);
   void find_constraints();
+  void find_always_parallel();
   std::vector<support> find_supports() const;
 
   std::vector<HXL3_g_node*> dragged_;
@@ -74,7 +76,9 @@ class HXL3_dragged_mechanism {
   // On moving bodies, except redundant ones and those within super sets.
   std::vector<HXL3_d_node*> constraints_;
   std::vector<HXL3_d_node*> parallel_axes_;  // constraints whose axes are held parallel
-  std::vector<HXL3_v_node*> equations_;      // between the variables
+  // Distances between axes that other constraints keep parallel.
+  std::unordered_set<const HXL3_d_node*> always_parallel_;
+  std::vector<HXL3_v_node*> equations_;  // between the variables
   HXL3_dragged_super_sets super_sets_;
   double size_ = 0.0, longest_arm_ = 0.0;
   std::vector<support> supports_;

@@ -60,7 +60,7 @@ bool HXL3_dragged_mechanism::hold_slipped_axes(HXL3_subdiagram& system, bool is_
   const std::size_t count = parallel_axes_.size();
   for (HXL3_d_node* d : constraints_) {
     const bool may_touch = d->is_dimension(HXL3_TANGENT) || d->is_dimension(HXL3_DISTANCE);
-    if (!may_touch || std::ranges::count(parallel_axes_, d) > 0) continue;
+    if (!may_touch || always_parallel_.contains(d) || std::ranges::count(parallel_axes_, d) > 0) continue;
     const std::optional<two_axes> before = find_axes(*d, {});
     if (!before) continue;
     const bool are_parallel = parallel((*before)[0].direction, (*before)[1].direction);

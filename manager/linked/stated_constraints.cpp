@@ -134,6 +134,10 @@ void HXL3_stated_constraints::make_implied_parallel(HXL3_d_node& d, HXL3_alignme
         d);
 }
 
+void HXL3_stated_constraints::measure_as_parallel(HXL3_d_node& d) {
+  HXL3_make_d_node(*d.g_node_1(), *d.g_node_2(), HXL3_PARALLEL, lists_.d_nodes);
+}
+
 void HXL3_stated_constraints::state_radii(HXL3_g_node& body) {
   for (HXL3_hr_node& entry : body.radius_entries) state_as_it_is(entry.r_node);
 }

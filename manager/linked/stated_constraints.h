@@ -30,6 +30,9 @@ class HXL3_stated_constraints {
   // Only the directions. `lies_flat`: the geometry touches all along, as parallel axes or a circle in a
   // plane.
   void make_implied_directions(HXL3_d_node& d, HXL3_alignment sense, bool lies_flat = false);
+  // Other constraints keep both axes parallel, so their distance is the same everywhere. This adds no
+  // equation.
+  void measure_as_parallel(HXL3_d_node& d);
   void state_radii(HXL3_g_node& body);
   void state_held_members(HXL3_set_g_node& set);  // fixed members of a free set
   void state_as_it_is(HXL3_v_node& v);            // a radius or an equation

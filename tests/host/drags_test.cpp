@@ -44,6 +44,32 @@ TEST(drag, turns_a_shaft_whose_bearings_are_aligned_only_within_the_tolerance) {
   cad.end_drag();
 }
 
+// The faces keep the bores parallel, whether or not a constraint says so as well.
+TEST(drag, turns_a_plate_whose_bore_keeps_its_distance_from_a_parallel_one) {
+  for (const bool is_told_parallel : {false, true}) {
+    host cad(1e-3);
+    object *table = cad.body(), *arm = cad.body(), *plate = cad.body();
+    cad.fix(table);
+    cad.coincide(cad.plane(table, {}, {0, 0, 1}), cad.point(arm, {2, -3, 0}));
+    const vec along{1, 0, 0};
+    cad.coincide(cad.plane(arm, {-3, 0, -3}, along), cad.plane(plate, {-3, 0, -3}, along));
+    object *bore = cad.line(arm, {2, 1, -6}, along), *other = cad.line(plate, {2, 1, -2}, along);
+    if (is_told_parallel) cad.constrain(ZYR_CODE_PARALLELISM, bore, other);
+    cad.distance(bore, other, 4);
+    object* corner = cad.point(plate, {4, 3, -8});
+    EXPECT_TRUE(cad.solve());
+    const motion step = motion::rotation({2, 1, -1}, unit(vec{-2, -4, 5}), 0.1);
+    vec hand = corner->at;
+    for (int i = 0; i < 8; ++i) {
+      cad.drag({plate}, step);
+      hand = step(hand);
+    }
+    EXPECT_LT(length(corner->at - hand), 1e-3);
+    EXPECT_TRUE(cad.satisfied());
+    cad.end_drag();
+  }
+}
+
 TEST(drag, does_not_rotate_wheels_when_a_cart_is_lifted) {
   for (const double heading : {0.3, 1.0, 1.7, 2.4}) {
     host cad(1e-3);
