@@ -3,6 +3,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <utility>
 #include <vector>
 
 #include "engine/constraints/constraint.h"
@@ -47,8 +48,7 @@ std::vector<eng_d*> find_reversible_contacts(eng_s* package, const std::vector<e
 
 class contact_reversal {
  public:
-  contact_reversal(eng_s* package, pending_motions& motions, evaluation_result& result,
-                   const std::vector<eng_d*>& restored)
+  contact_reversal(eng_s* package, pending_motions& motions, evaluation_result& result)
       : package_(package), motions_(motions), result_(result) {
     std::vector<eng_c*> involved(result.unsatisfied.begin(), result.unsatisfied.end());
     for (const conflicting_constraint& each : result.conflicts) involved.push_back(each.constraint);
@@ -58,127 +58,137 @@ class contact_reversal {
       n_before = contacts_.size();
       std::ranges::copy(contacts_, std::back_inserter(involved));
       std::vector<eng_d*> further = find_reversible_contacts(package, involved);
-      if (further.size() <= most) contacts_ = std::move(further);
+      if (further.size() <= most_one_by_one) contacts_ = std::move(further);
     }
-    std::ranges::copy_if(restored, std::back_inserter(restored_), [this](eng_d* each) {
-      return contains(contacts_, each) && !each->as_dimension->is_reversed;
-    });
   }
 
-  void run() {
-    if (contacts_.empty() || contacts_.size() > most || result_.unsatisfied.size() > most) return;
-    std::vector<std::pair<eng_n*, HXL3_transform_3d>> motions_before = motions_.all();
+  void run(std::vector<eng_d*> restored) {
+    if (contacts_.empty()) return;
+    solution best = present();
     // Nothing moves to a drawn side in vain.
-    if (!restored_.empty() && try_reversed(restored_, result_.unsatisfied.size()))
-      motions_before = motions_.all();
-    const std::size_t n_unsatisfied = result_.unsatisfied.size();
-    const std::vector<eng_d*> reversed_before = find_reversed();
-    const bool has_found = n_unsatisfied == 0 || find_sides(n_unsatisfied);
+    std::erase_if(restored, [this](eng_d* each) { return !contains(contacts_, each); });
+    if (!restored.empty() && try_reversed(restored, best.n_unsatisfied)) best = present();
+    if (best.n_unsatisfied != 0 && !find_sides(best.n_unsatisfied)) return_to(best);
     for (eng_d* each : contacts_) each->as_dimension->reversal_tried_at = latest_change();
-    if (has_found) return;
-    std::vector<eng_d*> reversed_in_vain;
-    std::ranges::copy_if(contacts_, std::back_inserter(reversed_in_vain), [&](eng_d* each) {
-      return each->as_dimension->is_reversed != contains(reversed_before, each);
-    });
-    reverse(reversed_in_vain);
-    motions_.undo();
-    for (const auto& [element, motion] : motions_before) motions_.add(element, motion);
-    result_ = evaluate_and_check(package_);
   }
 
  private:
-  // Sixteen balls between two rings. Each contact costs up to four evaluations.
-  static constexpr std::size_t most = 32;
+  // 64 balls between two rings. Each contact costs a few evaluations.
+  static constexpr std::size_t most_one_by_one = 128;
 
-  std::vector<eng_d*> find_reversed() const {
-    std::vector<eng_d*> found;
-    std::ranges::copy_if(contacts_, std::back_inserter(found),
-                         [](eng_d* each) { return each->as_dimension->is_reversed; });
-    return found;
+  struct solution {
+    std::vector<eng_d*> reversed;
+    std::vector<std::pair<eng_n*, HXL3_transform_3d>> motions;
+    std::size_t n_unsatisfied;
+  };
+  solution present() const {
+    return {select([](eng_d* each) { return each->as_dimension->is_reversed; }), motions_.all(),
+            result_.unsatisfied.size()};
   }
-  // Whether fewer constraints are unsatisfied with other sides.
-  bool find_sides(std::size_t n_unsatisfied) {
+  void return_to(const solution& earlier) {
+    reverse(select([&earlier](eng_d* each) {
+      return each->as_dimension->is_reversed != contains(earlier.reversed, each);
+    }));
+    restore_contacts();
+    motions_.undo();
+    for (const auto& [element, motion] : earlier.motions) motions_.add(element, motion);
+    result_ = evaluate_and_check(package_);
+  }
+
+  // Whether fewer constraints are unsatisfied than before. Otherwise the caller has to return to a solution.
+  bool find_sides(std::size_t n_before) {
+    release_contacts();
+    evaluate_from_start();
     // Most often the contacts aren't the cause: as many constraints are unsatisfied without them.
-    const std::size_t least = count_unsatisfied_without_contacts();
-    if (least >= n_unsatisfied) return false;
-    std::vector<eng_d*> nearer_reversed;
-    std::ranges::copy_if(contacts_, std::back_inserter(nearer_reversed),
-                         [](eng_d* each) { return nearest_orientation(*each) != each->get_orientation(); });
+    const std::size_t least = result_.unsatisfied.size();
+    if (least >= n_before) return false;
+    const std::vector<eng_d*> nearer_reversed =
+        select([](eng_d* each) { return nearest_orientation(*each) != each->get_orientation(); });
+    restore_contacts();
     if (!nearer_reversed.empty() && try_reversed(nearer_reversed, least)) return true;
-    find_sides_one_by_one(least);
-    if (!is_at_result_) result_ = evaluate_from_start();
-    return result_.unsatisfied.size() < n_unsatisfied;
-  }
-  // The bodies are left where the other constraints place them.
-  std::size_t count_unsatisfied_without_contacts() {
-    for (eng_d* each : contacts_) release(package_, each);
-    const std::size_t n_unsatisfied = evaluate_from_start().unsatisfied.size();
-    for (eng_d* each : contacts_) restore(package_, each);
-    is_at_result_ = false;
-    return n_unsatisfied;
-  }
-  // Whether at most `allowed` constraints are unsatisfied then. Otherwise the contacts stay as they were.
-  bool try_reversed(const std::vector<eng_d*>& contacts, std::size_t allowed) {
-    reverse(contacts);
-    evaluation_result reversed = evaluate_from_start();
-    is_at_result_ = reversed.unsatisfied.size() <= allowed;
-    if (is_at_result_)
-      result_ = std::move(reversed);
-    else
-      reverse(contacts);
-    return is_at_result_;
+    return contacts_.size() <= most_one_by_one && find_sides_one_by_one(least, n_before);
   }
   // Adds one contact after the other, as drawn if possible. It may also reverse an earlier one at the same
   // body: a ball that was drawn outside of its bearing touches the outer ring from outside, until its contact
   // with the inner ring is added.
-  void find_sides_one_by_one(std::size_t allowed) {
-    for (eng_d* each : contacts_) release(package_, each);
-    for (auto next = contacts_.begin(); next != contacts_.end(); ++next) {
-      restore(package_, *next);
-      if (try_reversed({}, allowed) || try_reversed({*next}, allowed)) continue;
+  //
+  // A contact that is wrong on both sides is left out until the end, which keeps the evaluations fast.
+  bool find_sides_one_by_one(std::size_t least, std::size_t n_before) {
+    release_contacts();
+    std::vector<eng_d*> added;
+    std::size_t n_wrong = 0;
+    for (eng_d* next : contacts_) {
+      restore(package_, next);
       const auto is_solved_by = [&](eng_d* earlier) {
-        return try_reversed({earlier}, allowed) || try_reversed({earlier, *next}, allowed);
+        return try_reversed({earlier}, least) || try_reversed({earlier, next}, least);
       };
-      if (std::ranges::any_of(find_neighbours(*next, {contacts_.begin(), next}), is_solved_by)) continue;
-      ++allowed;  // this contact is wrong on both sides
+      if (try_reversed({}, least) || try_reversed({next}, least) ||
+          std::ranges::any_of(find_neighbours(next, added), is_solved_by)) {
+        added.push_back(next);
+        continue;
+      }
+      release(package_, next);
+      if (least + ++n_wrong >= n_before) return false;
     }
+    restore_contacts();
+    evaluate_from_start();
+    return result_.unsatisfied.size() < n_before;
   }
-  // The contacts at the same bodies, at the body with fewer of them first: at the ball, then at the ring.
-  std::vector<eng_d*> find_neighbours(eng_d* contact, const std::vector<eng_d*>& among) {
+  // The earlier contacts at its bodies: those at the ball, and the first ones at the ring, which has more.
+  std::vector<eng_d*> find_neighbours(eng_d* contact, const std::vector<eng_d*>& earlier) const {
+    constexpr std::size_t most = 4;  // each costs up to two evaluations, and they rarely help at the ring
     std::vector<std::vector<eng_d*>> by_body;
     for (eng_n* body : free_bodies_at(package_, contact)) {
-      std::vector<eng_d*>& there = by_body.emplace_back();
-      std::ranges::copy_if(among, std::back_inserter(there),
-                           [&](eng_d* each) { return contains(bodies_at(package_, each), body); });
+      std::vector<eng_d*>& there = by_body.emplace_back(earlier);
+      std::erase_if(there, [&](eng_d* each) { return !contains(bodies_at(package_, each), body); });
     }
     std::ranges::stable_sort(by_body, {}, &std::vector<eng_d*>::size);
     std::vector<eng_d*> found;
     for (const auto& there : by_body) std::ranges::copy(there, std::back_inserter(found));
+    found.resize(std::min(found.size(), most));
     return found;
   }
-  evaluation_result evaluate_from_start() {
+
+  template <class Condition>
+  std::vector<eng_d*> select(Condition condition) const {
+    std::vector<eng_d*> found;
+    std::ranges::copy_if(contacts_, std::back_inserter(found), condition);
+    return found;
+  }
+  void release_contacts() {
+    for (eng_d* each : contacts_) release(package_, each);
+  }
+  void restore_contacts() {
+    for (eng_d* each : contacts_) restore(package_, each);
+  }
+  // Whether at most `allowed` constraints are unsatisfied then. Otherwise the contacts stay as they were.
+  bool try_reversed(const std::vector<eng_d*>& contacts, std::size_t allowed) {
+    reverse(contacts);
+    evaluate_from_start();
+    const bool has_succeeded = result_.unsatisfied.size() <= allowed;
+    if (!has_succeeded) reverse(contacts);
+    return has_succeeded;
+  }
+  void evaluate_from_start() {
     motions_.undo();
-    evaluation_result result = evaluate_and_check(package_);
+    result_ = evaluate_and_check(package_);
     // Contacts that are still to be added don't count.
-    std::erase_if(result.unsatisfied, [this](eng_d* each) {
+    std::erase_if(result_.unsatisfied, [this](eng_d* each) {
       return each->as_constraint->is_released && contains(contacts_, each);
     });
-    return result;
   }
 
   eng_s* const package_;
   pending_motions& motions_;
-  evaluation_result& result_;
-  bool is_at_result_ = true;  // the elements are at the positions of result_
+  evaluation_result& result_;  // of the latest evaluation
   std::vector<eng_d*> contacts_;
-  std::vector<eng_d*> restored_;
 };
 
 }  // namespace
 
 void reverse_contacts(eng_s* package, pending_motions& motions, evaluation_result& result,
                       const std::vector<eng_d*>& restored) {
-  contact_reversal(package, motions, result, restored).run();
+  contact_reversal(package, motions, result).run(restored);
 }
 
 std::vector<eng_d*> restore_drawn_contacts(eng_s* package) {

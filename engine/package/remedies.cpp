@@ -20,13 +20,13 @@ namespace {
 // One evaluation with its motions, which are undone unless they are reported.
 struct attempt {
   eng_s* const package;
-  const std::vector<eng_d*>& restored_contacts;
+  const std::vector<eng_d*> restored_contacts;
   pending_motions motions;
   evaluation_result result;
 
-  attempt(eng_s* evaluated, const std::vector<eng_d*>& restored)
+  explicit attempt(eng_s* evaluated)
       : package(evaluated),
-        restored_contacts(restored),
+        restored_contacts(restore_drawn_contacts(evaluated)),
         motions(evaluated),
         result(evaluate_and_check(evaluated)) {}
 };
@@ -100,10 +100,10 @@ effect apply_remedies(attempt& now) {
   return effect::evaluated;
 }
 
-evaluation_result evaluate_with_remedies(eng_s* package, const std::vector<eng_d*>& restored_contacts) {
+evaluation_result evaluate_with_remedies(eng_s* package) {
   if (undo_last_solve(package)) return {};
   for (;;) {
-    attempt now(package, restored_contacts);
+    attempt now(package);
     const effect last = apply_remedies(now);
     if (last == effect::released) continue;
     eng_s::package_data& data = *package->as_package;
@@ -137,8 +137,7 @@ class scoped_release {
 int eng_s::solve_optimize() {
   if (as_package->solver == nullptr) return 1;
   const scoped_release released(this);
-  const std::vector<eng_d*> restored_contacts = restore_drawn_contacts(this);
-  const auto [found_conflicts, unsatisfied] = evaluate_with_remedies(this, restored_contacts);
+  const auto [found_conflicts, unsatisfied] = evaluate_with_remedies(this);
   conflict_list& conflicts = as_package->conflicts = found_conflicts;
   as_package->has_lost_constraint = false;
   as_package->solved_at = latest_change();

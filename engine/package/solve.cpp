@@ -25,7 +25,7 @@ void read_locations(eng_s* package) {
     double definition[9] = {};
     if (element->de_type_extern() == 0) continue;
     if (!host::read_location(element->getAPP(), definition)) {
-      element->resetlocation();  // its position is known already
+      element->resetlocation();  // its dimensions are measured where it is
       continue;
     }
     element->setbmat(definition);

@@ -140,7 +140,7 @@ TEST(composites, reverse_a_contact_that_conflicts_with_other_constraints) {
 // it. A wrong contact leaves the others satisfied.
 TEST(composites, move_the_balls_into_their_bearing) {
   constexpr vec z{0, 0, 1};
-  for (const int balls : {1, 3, 9})
+  for (const int balls : {1, 3, 20})
     for (const bool is_one_too_large : {false, true}) {
       SCOPED_TRACE(balls);
       host cad;
