@@ -98,12 +98,14 @@ ZYR_HALF_SPACE eng_a::get_space_hxl(eng_d* dimension, eng_n* element) {
 namespace {
 
 // A change by the host takes effect in the next solve.
+void invalidate(eng_d* dimension) {
+  record_change(dimension);
+  if (dimension->inpaq() != nullptr) dimension->inpaq()->setuptodate(0);
+}
 void record(eng_d* dimension, std::optional<int>& answer, int value) {
   const bool is_changed = answer && *answer != value;
   answer = value;
-  if (!is_changed) return;
-  record_change(dimension);
-  if (dimension->inpaq() != nullptr) dimension->inpaq()->setuptodate(0);
+  if (is_changed) invalidate(dimension);
 }
 
 }  // namespace
@@ -164,9 +166,7 @@ ZYR_orientation_cst eng_d::get_orientation() {
 void eng_d::set_orientation(int orientation) {
   as_dimension->has_drawn_orientation = false;
   // Unlike the alignment, it isn't recorded when the solver asks for it. So the first call is a change, too.
-  if (std::exchange(as_dimension->orientation, orientation) == orientation) return;
-  record_change(this);
-  if (inpaq() != nullptr) inpaq()->setuptodate(0);
+  if (std::exchange(as_dimension->orientation, orientation) != orientation) invalidate(this);
 }
 
 // One decimal digit each; 0 when it isn't known.

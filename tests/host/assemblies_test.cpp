@@ -1013,7 +1013,7 @@ TEST(assembly, moves_connected_geometry_along_whatever_else_is_mated) {
 }
 
 // Nothing is fixed. A box on two joined ones has to turn by a right angle for its second mate.
-TEST(assemblies, dont_turn_for_a_new_part) {
+TEST(assembly, does_not_turn_for_a_new_part) {
   for (const int sense : {1, -1}) {
     host cad;
     object *below = cad.body(), *joined = cad.body(), *added = cad.body();

@@ -360,7 +360,6 @@ TEST(drag, slides_a_ball_along_its_groove) {
   cad.end_drag();
 }
 
-// An arm with six joints. Its tip lies on the axis of the last joint, which therefore never has to rotate.
 // The application may give any point of the end faces and of the axis. The hand also moves upwards, where the
 // roller can't follow.
 TEST(drag, slides_a_roller_along_a_table_whatever_points_describe_it) {
@@ -404,6 +403,7 @@ TEST(drag, spins_no_roller_beside_the_dragged_one) {
   }
 }
 
+// An arm with six joints. Its tip lies on the axis of the last joint, which therefore never has to rotate.
 TEST(drag, does_not_spin_the_flange_of_an_arm) {
   const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
   const vec joints[] = {{0, 0, 200}, {50, 0, 400}, {50, 0, 850}, {200, 0, 900}, {500, 0, 900}, {580, 0, 900}};

@@ -24,7 +24,7 @@ double gap(const object& a, const object& b) {
   if (is_point(a) && is_point(b)) return length(offset);
   if (is_point(a) || is_point(b)) return length(cross(offset, is_point(a) ? b.along : a.along));
   const vec normal = cross(a.along, b.along);
-  return length(normal) < 1e-9 ? length(cross(offset, a.along)) : std::abs(dot(offset, unit(normal)));
+  return length(normal) < 1e-6 ? length(cross(offset, a.along)) : std::abs(dot(offset, unit(normal)));
 }
 
 double angle_between(const object& a, const object& b) {
