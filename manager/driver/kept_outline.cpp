@@ -169,6 +169,7 @@ void HXL3_keep_outline(HXL3_idimension_system& system, HXL3_linked_bodies& moved
   const double most_distortion = have_only_values_changed ? 0.9 : 0.3;
   // Of the distortion: otherwise as many corners stay as can.
   constexpr double clearly_less = 0.8;
+  if (moved.bodies.size() > HXL3_many) return;
   const double distortion = greatest_distortion(moved.bodies);
   if (distortion < most_distortion) return;
   HXL3_linked_bodies drawing;
