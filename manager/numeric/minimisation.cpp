@@ -156,7 +156,7 @@ class trust_region {
   // the first.
   void find_multipliers() {
     normal_.read(system_);
-    normal_.solve(HXL3_damping, projected_);  // factorises
+    normal_.factorise(HXL3_damping);
     std::ranges::fill(multipliers_, 0.0);
     find_gradient(gradient_);
     for (int round = 0; round < 2; ++round) {

@@ -242,12 +242,9 @@ void HXL3_normal_equations::read_solution(std::span<double> step) {
   for (int column = 0; column < size_; ++column) step[column] = solution[factor_.position_of(column)];
 }
 
-// The second round takes out what the first one has left of the resistance.
 void HXL3_normal_equations::project_to_null_space(std::span<double> vector) {
-  for (int round = 0; round < 2; ++round) {
-    solve_again(vector, vector);
-    for (double& each : vector) each *= -damping_;
-  }
+  solve_again(vector, vector);
+  for (double& each : vector) each *= -damping_;
 }
 
 // --- The rank ---

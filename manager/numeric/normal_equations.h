@@ -31,6 +31,7 @@ class HXL3_normal_equations {
 
   // Returns the part of the minimum that is due to the damping.
   double solve(double damping, std::span<double> step);
+  void factorise(double damping);
   // Solves for another gradient, with the last factorisation.
   void solve_again(std::span<const double> gradient, std::span<double> step);
   // Takes out of a vector what the equations resist. The factorisation before must be slightly damped.
@@ -69,7 +70,6 @@ class HXL3_normal_equations {
   void assign_to_fronts(const HXL3_subdiagram& system, std::span<const std::size_t> first_positions);
   static void merge(const HXL3_subdiagram::equation& from, const jacobian_rows& rows, const int* to,
                     double* merged);
-  void factorise(double damping);
   void add_products(const front& own, const jacobian_rows& rows);
   void set_right_side(std::span<const double> gradient);
   void read_solution(std::span<double> step);

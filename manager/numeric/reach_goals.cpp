@@ -89,8 +89,10 @@ class newton_method {
     refine_step(some);
     system_.limit_step(step_);
   }
-  // Iterative refinement. With so little damping, rounding would move what the equations leave open.
+  // Iterative refinement. With so little damping, rounding would move what the equations leave open. Each
+  // correction is smaller by the same factor.
   void refine_step(equations some) {
+    constexpr double slight = 1e-5;  // of the step: then a second correction would be 1e-10 of it
     for (int round = 0; round < 2; ++round) {
       for (std::size_t i = 0; i < step_.size(); ++i)
         correction_[i] = damping * normal_.weights()[i] * step_[i];
@@ -98,6 +100,7 @@ class newton_method {
         each.add_to(correction_, each.residual + each.change_by(step_));
       normal_.solve_again(correction_, correction_);
       add_scaled(step_, 1.0, correction_);
+      if (length(correction_) <= slight * length(step_)) break;
     }
   }
   // Derivatives don't predict where a rotation by more than a radian leads.
