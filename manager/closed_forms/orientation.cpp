@@ -70,9 +70,10 @@ bool HXL3_orientation::intersect_cones(bool may_have_freedom) {
         return add({each.from, *to}), true;
     return false;
   };
-  // Each cone gives at most one direction. A direction that is NaN never counts as known.
-  for (std::size_t i = 0; i < cones_.size() && !is_determined() && add_next(); ++i) {
-  }
+  // Each cone gives at most one direction. But one that is NaN never counts as known, and would be added
+  // again.
+  for (std::size_t i = 0; i < cones_.size(); ++i)
+    if (is_determined() || !add_next()) break;
   if (!may_have_freedom || !turns_far_from(before)) return true;
   pairs_.erase(pairs_.begin() + known, pairs_.end());
   is_determined_ = false;
@@ -95,7 +96,7 @@ std::optional<HXL3_dir_3d> HXL3_orientation::find_direction(const HXL3_cone_cond
   }
   const HXL3_dir_3d now = of.solution.value_or(HXL3_rotate_direction(rotation(), of.from));
   if (may_have_freedom && cones.size() == 1) {
-    // From the axis, all directions of the cone are as near.
+    // All directions of the cone are equally near to its axis.
     const bool is_on_axis = parallel(now, unit(cones.front().axis));
     return HXL3_nearest_on_cone(cones.front(), is_on_axis ? HXL3_half_turn_axis(body_, now) : now);
   }

@@ -114,9 +114,8 @@ class sparse_motion : HXL3_driver_part {
     if (!corrected) return false;
     if (do_others_go) going = with_followers(*corrected, staying);
     if (!fewer.keep((!do_others_go || going.size() < bodies_.size()) && motion_of(going) < most)) {
-      const bodies& others = do_others_go ? going : *corrected;
-      for (HXL3_g_node* body : others) body->geometry->clear_change();
-      HXL3_let_members_follow(others);
+      for (HXL3_g_node* body : going) body->geometry->clear_change();
+      HXL3_let_members_follow(going);
       return false;
     }
     for (HXL3_g_node* body : going)
@@ -126,7 +125,7 @@ class sparse_motion : HXL3_driver_part {
 
   // Bodies that only a moved one holds go with it: boxes on a shelf aren't left behind.
   bodies with_followers(bodies going, const bodies& staying) {
-    const auto is_placed = [&](const HXL3_g_node* body) {  // or has lost its step
+    const auto is_placed = [&](const HXL3_g_node* body) {  // or was erased
       return !body || is_among(going, *body) || is_among(staying, *body);
     };
     for (std::size_t i = 0; i < going.size() && going.size() < bodies_.size(); ++i) {

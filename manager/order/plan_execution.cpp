@@ -33,9 +33,9 @@ bool has_wrong_radius(const HXL3_g_node* body) {
   return false;
 }
 
-// Not for a changed value: then few bodies move.
+// For a changed value, few bodies move instead of all.
 bool has_new_constraint(const HXL3_construction_step& block) {
-  return !block.is_determined() && block.bodies.size() > 1 && block.bodies.size() <= HXL3_many &&
+  return block.bodies.size() > 1 && block.bodies.size() <= HXL3_many &&
          std::ranges::any_of(block.constraints,
                              [](const HXL3_d_node* d) { return !d->was_satisfied && !d->is_satisfied(); });
 }
@@ -109,25 +109,21 @@ class plan_execution {
     enqueue_dependents(block.bodies, block.number);
     return true;
   }
-  // Between two earlier bodies, the next one may have to turn far, or have no place: a beam that is
-  // perpendicular to two nearly parallel beams. For new constraints, all bodies rather move a little.
-  bool solve_steps(const unsolved_block& unsolved) {
-    if (!has_new_constraint(unsolved.block)) return solve_step_by_step(unsolved);
+  // Between two earlier bodies, the next one may have to turn far, or have no solution: a beam that is
+  // perpendicular to two nearly parallel beams. For a new constraint, all bodies of the block rather move a
+  // little.
+  bool solve_step_by_step(const unsolved_block& unsolved) {
+    if (!has_new_constraint(unsolved.block)) return solve_steps(unsolved);
     const HXL3_linked_bodies all = plan_.linked_in(unsolved.block);
     const HXL3_kept_state drawn(all);
-    const bool is_solved = solve_step_by_step(unsolved);
-    if (!is_solved && !follows_change()) return false;  // then the whole component is placed together
-    const double near = HXL3_small_fraction * solver_.size, gone = all.greatest_motion(solver_.size);
-    if (is_solved && gone < near) return true;
-    const double most = is_solved ? HXL3_clearly_less * gone : near;
+    const double near = HXL3_small_fraction * solver_.size;
+    if (!solve_steps(unsolved))  // a new model is placed component by component then
+      return follows_change() && move_all_a_little(unsolved.block, drawn, near);
+    const double gone = all.greatest_motion(solver_.size), most = HXL3_clearly_less * gone;
     // Known geometry alone has placed the first body: it has to go as far in any case.
     const HXL3_linked_bodies first = plan_.linked_in(plan_.step(unsolved.block.number));
-    if (is_solved && first.greatest_motion(solver_.size) >= most) return true;
-    HXL3_trial together(all);
-    drawn.put_back();
-    if (!together.keep(solve_together(unsolved.block) && all.greatest_motion(solver_.size) < most))
-      return is_solved;
-    HXL3_note_strategy("plan: all a little", true);
+    if (gone >= near && first.greatest_motion(solver_.size) < most)
+      move_all_a_little(unsolved.block, drawn, most);
     return true;
   }
   bool follows_change() const { return !are_all_enqueued_; }
@@ -192,7 +188,16 @@ class plan_execution {
     return unsolved;
   }
 
-  bool solve_step_by_step(const unsolved_block& unsolved) {
+  // Solves all bodies of the block together. Unless none moves as far as `most`, they stay where they are.
+  bool move_all_a_little(const step& block, const HXL3_kept_state& drawn, double most) {
+    const HXL3_linked_bodies all = plan_.linked_in(block);
+    HXL3_trial together(all);
+    drawn.put_back();
+    if (!together.keep(solve_together(block) && all.greatest_motion(solver_.size) < most)) return false;
+    HXL3_note_strategy("plan: all a little", true);
+    return true;
+  }
+  bool solve_steps(const unsolved_block& unsolved) {
     if (are_all_enqueued_) enqueue_all(unsolved.block.number, unsolved.block.end);
     for (const int each : unsolved.steps) enqueue(each);
     while (is_next_in(unsolved.block))
@@ -296,7 +301,7 @@ constexpr HXL3_strategy<unsolved_block, bool> strategies[] = {
     // Three times as fast as a new plan for a dome of 400 points in which a bar has changed.
     {"plan: whole block", is_nearly_one_step,
      [](unsolved_block& u) { return u.execution.solve_together(u.block); }},
-    {"plan: step by step", HXL3_always, [](unsolved_block& u) { return u.execution.solve_steps(u); }},
+    {"plan: step by step", HXL3_always, [](unsolved_block& u) { return u.execution.solve_step_by_step(u); }},
 };
 
 int plan_execution::run() {

@@ -49,22 +49,16 @@ HXL3_placed HXL3_step_solver::solve(const HXL3_construction_step& step, bool had
   if (plan_.variables_of(step) && stays(step) && solve_beside_neighbour(plan_.linked_in(step)))
     return HXL3_placed::there;
   const kept_step before(step.bodies);
-  const auto may_have_several_solutions = [](const HXL3_d_node* d) {
-    return !d->is_concentric() && !d->fixes_direction();
-  };
-  // Where neighbours have turned by more than a right angle, a body that stays would turn over.
-  if ((!step.is_determined() || had_places ||
-       std::ranges::any_of(step.constraints, may_have_several_solutions)) &&
-      move_with_neighbours(step)) {
-    if (solve_from_here(step) == HXL3_placed::there) return HXL3_placed::there;
+  const auto is_solved_here = [&] {
+    if (solve_from_here(step) == HXL3_placed::there) return true;
     before.put_back();
-  }
+    return false;
+  };
+  if (move_with_neighbours(step) && is_solved_here()) return HXL3_placed::there;
   if (!step.is_determined() || had_places)
     predict_start(step);
-  else if (follow_centre(step)) {
-    if (solve_from_here(step) == HXL3_placed::there) return HXL3_placed::there;
-    before.put_back();
-  }
+  else if (follow_centre(step) && is_solved_here())
+    return HXL3_placed::there;
   HXL3_placed found = solve_from_here(step);
   // To first order, a point can leave the plane of its three neighbours. So it counts as loose where the
   // prediction is exact, but not from its place before the change.
@@ -157,7 +151,7 @@ std::optional<HXL3_step_solver::rigid_motion> HXL3_step_solver::find_common_moti
   const bool has_moved = step.bodies.front()->geometry->has_changed();
   const HXL3_g_node* last = nullptr;
   std::optional<rigid_motion> common;
-  bool does_any_stay = false;
+  bool does_any_stay = false, is_reversal = false;
   for (const HXL3_d_node* d : step.constraints) {
     if (d->is_dimension(HXL3_EQUAL_RADIUS)) continue;  // holds wherever the bodies are
     for (HXL3_g_node* end : d->ends()) {
@@ -172,11 +166,12 @@ std::optional<HXL3_step_solver::rigid_motion> HXL3_step_solver::find_common_moti
         continue;
       }
       if (common && !(own * common->motion.inverse()).is_identity()) return {};
-      common = {own, false, neighbour && was_reversed(*neighbour, own)};
+      common = {own};
+      is_reversal |= neighbour && was_reversed(*neighbour, own);
       if (!within) last = neighbour;
     }
   }
-  if (common) common->does_any_stay = does_any_stay;
+  if (common) common->does_any_stay = does_any_stay, common->is_reversal = is_reversal;
   return common;
 }
 

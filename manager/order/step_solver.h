@@ -55,8 +55,8 @@ class HXL3_step_solver {
   HXL3_transform_3d motion_with_joint(const HXL3_g_node& body) const;
   struct rigid_motion {
     HXL3_transform_3d motion;
-    bool does_any_stay;  // of the neighbours
-    bool is_reversal;    // of one of them
+    bool does_any_stay = false;  // of the neighbours
+    bool is_reversal = false;    // of one of them
   };
   bool was_reversed(const HXL3_g_node& body, const HXL3_transform_3d& motion) const;
   // Of all neighbours that have moved. None if they have moved against each other.

@@ -108,9 +108,8 @@ outcome solve_directions_first(solver& s) {
   }
   s.let_members_follow();
   s.read_sides();
-  // Boxes that fit here stand straight. A descent may find nearer places, but oblique ones.
-  const bool are_parts = std::ranges::all_of(s.linked.bodies, &HXL3_g_node::as_set_g_node);
-  if (are_parts && s.linked.hold()) return outcome::nearest;
+  // A descent may find nearer places, but boxes would end oblique there. Here they stand straight.
+  if (s.linked.hold()) return outcome::nearest;
   return solved_if(s.descend());
 }
 

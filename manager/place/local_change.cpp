@@ -64,12 +64,11 @@ double least_motion_needed(const HXL3_subdiagram& system, double size) {
   return greatest;
 }
 
-// Several parts would share the turn of a face that has to turn over, or by a right angle. Boxes that were
-// straight would end oblique.
+// Whether a face has to turn over, or by a right angle, and each of several parts would turn by a share of
+// it: boxes that stood straight would end oblique.
 bool would_share_turn(const HXL3_subdiagram& system, const std::vector<HXL3_g_node*>& bodies) {
   constexpr double half_a_right_angle = 0.25 * std::numbers::pi;
-  return bodies.size() > 1 && std::ranges::all_of(bodies, &HXL3_g_node::as_set_g_node) &&
-         HXL3_direction_error(system) > half_a_right_angle;
+  return bodies.size() > 1 && HXL3_direction_error(system) > half_a_right_angle;
 }
 
 // By the linearised equations.

@@ -108,9 +108,7 @@ HXL3_placed place_reversed(HXL3_g_node& body, std::span<HXL3_d_node* const> cons
   const HXL3_transform_3d to_start = body.geometry->current_transform().inverse();
   const double size = lever_of(body, constraints);
   const auto measure_motion = [&] {
-    const HXL3_transform_3d motion = body.geometry->current_transform() * to_start;
-    return distance(motion.apply_to_point(normal.point), normal.point) +
-           0.5 * size * distance(motion.apply_to_vector(normal.direction), normal.direction);
+    return HXL3_way_by(body.geometry->current_transform() * to_start, body, size);
   };
   const HXL3_placed found = place_on_sides(body, constraints, may_be_loose);
   const double most =
