@@ -74,7 +74,7 @@ struct new_parts {
       : all(std::move(component)), effort(its_effort) {
     std::ranges::sort(all.bodies, {}, &HXL3_g_node::number);
     std::ranges::sort(all.constraints, {}, &HXL3_d_node::number);
-    // No body moves for the value of a variable that known geometry determines.
+    // If known geometry determines the value of a variable, the constraint has no body that could move.
     const auto can_move = [this](HXL3_g_node* body) { return std::ranges::count(all.bodies, body) > 0; };
     std::ranges::copy_if(constraints, std::back_inserter(new_constraints), [&](HXL3_d_node* d) {
       return std::ranges::count(all.constraints, d) > 0 &&
@@ -198,9 +198,9 @@ bool is_joined_to_known(const HXL3_linked_bodies& all) {
   });
 }
 
-// The assembly has stayed so far. Where new parts move far along the assembly, all may fit close by if the
-// assembly moves a little as well. But if a part has to turn, the assembly doesn't turn halfway to meet it.
-// In a new model that only matters where something is fixed.
+// The assembly has stayed so far. If new parts had to move far, all may fit close by when the assembly moves
+// a little as well. But it doesn't turn halfway to meet a part that has to turn: HXL3_correct_nearby refuses
+// that. In a new model, all this only matters where something is fixed.
 void move_assembly_as_well(new_parts& parts, double drawn_size) {
   HXL3_linked_bodies& all = parts.all;
   const bool are_all_new =

@@ -37,9 +37,9 @@ void HXL3_torus_data(void* geometry, double* centre, double* axis, double* major
 void HXL3_ellipse_data(void* geometry, double* centre, double* axis, double* major_axis, double* major_radius,
                        double* minor_radius);
 HXL3_dof HXL3_dof_of_set(void* set);
-// Two perpendicular directions along which the set lies, such as normals of a box, whether or not constraints
-// end on its faces. Both are zero vectors if the application knows none. A set that turns over stays parallel
-// to them.
+// Two perpendicular directions of the set, such as the normals of two faces of a box, even if no constraint
+// ends on these faces. If the set has to turn over, it turns about such a direction, so that a box stays
+// parallel to its neighbours. Both are zero vectors if the application knows none.
 void HXL3_axes_of_set(double* first, double* second, void* set);
 
 // The results of an evaluation: a rigid motion to apply to the geometry (the rows of a matrix, with the
