@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <cstddef>
 #include <functional>
+#include <limits>
 
 #include "foundation/strategies.h"
 #include "foundation/thresholds.h"
+#include "foundation/tolerance.h"
 #include "foundation/undoable.h"
 #include "linked/trial.h"
 #include "place/basin_hopping.h"
@@ -71,6 +73,12 @@ std::size_t restarts_for(const solver& s) {
   return std::clamp(most_cost / cost_of_descent(s.linked), least, useful_restarts(s));
 }
 
+// Whether rounding errors are smaller than the resolution. Otherwise a body is so far away, or nowhere, that
+// hardly any search ends at a solution: a circle at 1e15 beside a free-form surface took minutes.
+bool is_precise(const solver& s) {
+  return std::numeric_limits<double>::epsilon() * s.linked.size() < HXL3_linear_resolution();
+}
+
 // --- The strategies ---
 
 enum class outcome {
@@ -122,7 +130,7 @@ bool is_one_body_in_thorough_search(const solver& s) { return is_one_body(s) && 
 bool is_worth_restarts(const solver& s) {
   const bool is_left_to_incremental_search =
       is_thorough(s) && starts_at_step(s) && HXL3_were_mostly_drawn_off(s.linked);
-  return s.problem.effort != HXL3_effort::descent && !is_left_to_incremental_search;
+  return s.problem.effort != HXL3_effort::descent && !is_left_to_incremental_search && is_precise(s);
 }
 
 // All bodies at once.
@@ -139,7 +147,7 @@ constexpr HXL3_strategy<solver, outcome> simultaneous[] = {
 constexpr HXL3_strategy<solver, outcome> incremental[] = {
     {"consistent part", are_not_few, [](solver& s) { return solved_if(HXL3_complete_consistent_part(s)); }},
     {"side assignment", are_not_few, [](solver& s) { return solved_if(HXL3_assign_sides(s)); }},
-    {"incremental placement", HXL3_always, [](solver& s) { return solved_if(HXL3_place_incrementally(s)); }},
+    {"incremental placement", is_precise, [](solver& s) { return solved_if(HXL3_place_incrementally(s)); }},
 };
 
 outcome run(const auto& strategies, solver& s) {

@@ -812,4 +812,24 @@ TEST(joint_search, solves_a_measured_ring_of_bodies) {
   }
 }
 
+// At 1e15, rounding errors are larger than the resolution, and no restart can help.
+TEST(joint_search, gives_up_soon_on_a_ring_that_is_too_far_away) {
+  int evaluations = 0;
+  const auto bowl = [&evaluations](double u, double v) {
+    ++evaluations;
+    const double a = u - 0.5, b = v - 0.5;
+    return in_memory::surface_point{
+        10 * vec{a, b, 0.5 * (a * a + b * b)}, {10, 0, 10 * a}, {0, 10, 10 * b}, {0, 0, 10}, {}, {0, 0, 10}};
+  };
+  application app;
+  geometry *const shell = app.surface(bowl), *const wall = app.plane({1, 2, 3}, {0, 0.6, 0.8}),
+                  *const ring = app.fixed(app.circle({1e15, -5, 0}, z, 0.5));
+  app.tangent(shell, wall);
+  app.coincident(ring, wall);
+  app.distance(shell, ring, 5.6);
+  app.evaluate();
+  EXPECT_FALSE(app.satisfied());
+  EXPECT_LT(evaluations, 300000);
+}
+
 }  // namespace
