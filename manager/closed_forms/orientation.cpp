@@ -38,7 +38,8 @@ bool HXL3_orientation::choose_senses() {
   };
   if (pairs.size() < 2 || satisfies_first(pairs.size())) return true;
   std::ranges::stable_sort(pairs, std::greater(), [](const HXL3_direction_pair& each) {
-    return each.may_be_opposite ? dot(each.from, each.to) : 2.0;
+    const double cosine = each.may_be_opposite ? dot(each.from, each.to) : 2.0;
+    return std::round(cosine / HXL3_negligible);  // equal unless they clearly differ
   });
   for (std::size_t i = 1; i < pairs.size(); ++i)
     if (pairs[i].may_be_opposite && !satisfies_first(i + 1)) pairs[i].to = -pairs[i].to;

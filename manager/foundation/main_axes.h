@@ -11,7 +11,11 @@ class HXL3_main_axes {
  public:
   explicit HXL3_main_axes(std::span<const HXL3_dir_3d> of_geometry);
 
+  const std::array<HXL3_dir_3d, 3>& axes() const { return axes_; }
   bool are_known() const { return are_known_; }
+  HXL3_vec_3d coordinates_of(const HXL3_vec_3d& point) const {
+    return {dot(point, axes_[0]), dot(point, axes_[1]), dot(point, axes_[2])};
+  }
   // The one nearest to a main axis.
   HXL3_dir_3d perpendicular_to(const HXL3_dir_3d& direction) const;
 

@@ -1,6 +1,7 @@
 #include "linked/linked_bodies.h"
 
 #include <algorithm>
+#include <optional>
 #include <unordered_set>
 #include <utility>
 
@@ -8,6 +9,7 @@
 #include "foundation/eq_elt.h"
 #include "model/dimension_data.h"
 #include "model/relations.h"
+#include "nodes/body_axes.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/node_lists.h"
@@ -188,14 +190,26 @@ void HXL3_linked_bodies::slide_back() const {
 
 namespace {
 
-// `extend` adds a geometry to the box.
+bool joins_planes(const HXL3_d_node* d) {
+  return d->g_node_1()->geometry->is_plane() && d->g_node_2()->geometry->is_plane();
+}
+
+// `extend` adds a geometry to the box. Where only faces meet, the box lies along them: so places that are
+// found with this size don't depend on how the whole model stands in space.
 double size_of_ends(const HXL3_linked_bodies& linked,
                     void (HXL3_geometry::*extend)(HXL3_bounding_box&) const) {
+  std::optional<HXL3_main_axes> along;
+  if (std::ranges::all_of(linked.constraints, joins_planes)) along = HXL3_axes_of_model();
   const auto box_of_ends = [&](auto counts) {
     HXL3_bounding_box box;
     for (const HXL3_d_node* d : linked.constraints)
-      for (HXL3_g_node* end : d->ends())
-        if (counts(*end)) (*end->geometry.*extend)(box);
+      for (HXL3_g_node* end : d->ends()) {
+        if (!counts(*end)) continue;
+        if (along)
+          box.extend(along->coordinates_of(end->geometry->position()));
+        else
+          (*end->geometry.*extend)(box);
+      }
     return box;
   };
   // The point of a known plane may lie anywhere in it.

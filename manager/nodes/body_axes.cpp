@@ -19,7 +19,9 @@ HXL3_main_axes axes_of(HXL3_set_g_node& set) {
   return HXL3_main_axes(directions);
 }
 
-HXL3_main_axes axes_of_model() {
+}  // namespace
+
+HXL3_main_axes HXL3_axes_of_model() {
   constexpr std::size_t enough = 100;  // of the directions in a large model, to know how it lies
   std::vector<HXL3_dir_3d> directions;
   for (HXL3_g_node_list* list : HXL3_current_graph().g_node_lists())
@@ -31,12 +33,10 @@ HXL3_main_axes axes_of_model() {
   return HXL3_main_axes(directions);
 }
 
-}  // namespace
-
 HXL3_dir_3d HXL3_half_turn_axis(HXL3_g_node& body, const HXL3_dir_3d& direction) {
   if (HXL3_set_g_node* const set = body.as_set_g_node())
     if (const HXL3_main_axes own = axes_of(*set); own.are_known()) return own.perpendicular_to(direction);
-  return axes_of_model().perpendicular_to(direction);
+  return HXL3_axes_of_model().perpendicular_to(direction);
 }
 
 HXL3_rotation HXL3_rotation_of_body(HXL3_g_node& body, const HXL3_dir_3d& from, const HXL3_dir_3d& to) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "foundation/main_axes.h"
 #include "foundation/transform_3d.h"
 
 class HXL3_g_node;
@@ -10,3 +11,5 @@ class HXL3_g_node;
 HXL3_dir_3d HXL3_half_turn_axis(HXL3_g_node& body, const HXL3_dir_3d& direction);
 // The rotation between two directions by the smallest angle, or half a turn about that axis.
 HXL3_rotation HXL3_rotation_of_body(HXL3_g_node& body, const HXL3_dir_3d& from, const HXL3_dir_3d& to);
+// The axes along which most geometry of the model lies.
+HXL3_main_axes HXL3_axes_of_model();

@@ -1,12 +1,14 @@
 #include "place/basin_hopping.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <numbers>
 #include <optional>
 #include <vector>
 
 #include "model/relations.h"
+#include "nodes/body_axes.h"
 #include "place/constraint_sides.h"
 #include "place/joint_solver.h"
 
@@ -163,13 +165,18 @@ class basin_hopping {
   }
 
   double any() { return 2.0 * solver_.random.uniform() - 1.0; }
-  HXL3_vec_3d any_vector() { return HXL3_vec_3d{any(), any(), any()}; }
+  HXL3_vec_3d any_vector() {  // the same one of the model however it stands in space
+    HXL3_vec_3d sum;
+    for (const HXL3_dir_3d& each : axes_) sum += any() * each;
+    return sum;
+  }
   template <typename T>
   T any_of(const std::vector<T>& some) {
     return some[static_cast<std::size_t>(solver_.random.uniform() * static_cast<double>(some.size()))];
   }
 
   HXL3_joint_solver& solver_;
+  const std::array<HXL3_dir_3d, 3> axes_ = HXL3_axes_of_model().axes();
 };
 
 }  // namespace

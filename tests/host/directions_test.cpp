@@ -122,6 +122,30 @@ TEST(directions, of_boxes_with_two_distances_dont_depend_on_how_the_assembly_sta
   EXPECT_LT(length(places[0] - places[1]), 1e-6);
 }
 
+// The faces of a box turn by right angles for three mates. Only the second one has a sense. So two places are
+// equally near, and rounding errors mustn't choose between them.
+TEST(directions, of_a_box_that_may_turn_either_way_dont_depend_on_how_the_assembly_stands) {
+  std::vector<vec> senses;
+  for (int i = 0; i < 12; ++i) {
+    const motion drawn = motion::rotation({}, {1, 2, -0.7}, 0.5 * i);
+    host cad;
+    const auto plane = [&](object* of, const vec& at, const vec& normal) {
+      return cad.plane(of, drawn(at), drawn.turn(normal));
+    };
+    object *const table = cad.body(), *const box = cad.body();
+    object *a1 = plane(table, {0, 20, 10}, {1, 0, 0}), *b1 = plane(box, {200, 150, 90}, {0, 1, 0}),
+           *a2 = plane(table, {30, 0, 10}, {0, 1, 0}), *b2 = plane(box, {180, 170, 90}, {0, 0, 1}),
+           *a3 = plane(table, {30, 20, 0}, {0, 0, 1}), *b3 = plane(box, {180, 150, 110}, {1, 0, 0});
+    cad.fix(table);
+    cad.distance(a1, b1, 250);
+    cad.coincide(a2, b2)->dimension->set_align(-1);
+    cad.coincide(a3, b3);
+    EXPECT_TRUE(cad.solve());
+    senses.push_back({dot(a1->along, b1->along), dot(a2->along, b2->along), dot(a3->along, b3->along)});
+    EXPECT_LT(length(senses.back() - senses.front()), 1e-6);
+  }
+}
+
 TEST(directions, of_a_mate_may_change_after_the_assembly_was_put_on_a_slope) {
   host cad;
   object *ground = cad.body(), *room = cad.body(), *house = cad.body(room), *box = cad.body(room);
