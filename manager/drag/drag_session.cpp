@@ -71,24 +71,27 @@ void HXL3_drag_session::take_hold() {
 // --- A step ---
 
 // Starts from the present configuration, or from the one that the mechanism had when the hand was there
-// before. If the moving bodies can't reach the hand, further levels are added.
-void HXL3_drag_session::take_step(const std::function<void(const HXL3_linked_bodies&)>& announce) {
-  const auto add_levels = [&] { announce(mechanism_.add_levels(settings.mode)); };
-  if (settings.mode != HXL3_DRAG_MINIMUM_MOVE && !mechanism_.do_all_move()) add_levels();
+// before.
+void HXL3_drag_session::take_step(const level_listener& announce) {
+  if (settings.mode != HXL3_DRAG_MINIMUM_MOVE && !mechanism_.do_all_move())
+    announce(mechanism_.add_levels(settings.mode));
   if (moving().bodies.empty()) return;
-  for (const bool was_underway = last_.end == HXL3_step_end::underway;; add_levels()) {
+  if (trail_.is_empty()) trail_.end_step(hand_->target_here(), 0.0, moving());
+  const result before = last_;
+  const std::size_t steps_before = trail_.step_count();
+  go_to_target(announce);
+  const bool goes_on = trail_.step_count() > steps_before && !goes_back_;
+  if (goes_on && before.gap <= HXL3_linear_resolution() && has_to_follow_in_parts())
+    follow_in_parts(before, announce);
+}
+
+// If the moving bodies can't reach the hand, further levels are added.
+void HXL3_drag_session::go_to_target(const level_listener& announce) {
+  for (;; announce(mechanism_.add_levels(settings.mode))) {
     const released_geometry released(dragged(), purpose_);
     mechanism_.follow_changes_in_super_sets();
-    if (trail_.is_empty()) trail_.end_step(hand_->target_here(), 0.0, moving());
     trail_.begin_step(hand_->target(), moving(), mechanism_.size());
-    const HXL3_kept_places start(moving());
-    last_ = follow_hand(start);
-
-    const bool is_cut_short = last_.end == HXL3_step_end::underway && !was_underway && !goes_back_;
-    const bool are_few = moving().bodies.size() <= HXL3_few;  // else each short step takes long
-    if (is_cut_short && are_few && purpose_ == HXL3_drag_purpose::user &&
-        !HXL3_is_zero_length(trail_.hand_motion()))
-      last_ = take_short_steps(start, last_);
+    last_ = follow_hand(HXL3_kept_places(moving()));
     if (last_.end != HXL3_step_end::too_few_bodies || mechanism_.do_all_move()) break;
   }
   trail_.end_step(hand_->target(), last_.gap, moving());
@@ -181,52 +184,57 @@ std::optional<HXL3_drag_session::result> HXL3_drag_session::go_back(const HXL3_k
   return result{other.is_placed() ? other.end : HXL3_step_end::nearest, *gap};
 }
 
-// --- Short steps ---
+// --- A step in parts ---
 
-// Close to a dead centre, a crank moves far for a short step of the hand, and the projection stops on its
-// way. If shorter steps reach the hand, there was no jump. But along a flat wedge they would lead too far, so
-// the whole motion is limited.
-HXL3_drag_session::result HXL3_drag_session::take_short_steps(const HXL3_kept_places& start,
-                                                              const result& whole) {
-  const HXL3_kept_places places(moving());
-  const HXL3_drag_trail trail = trail_;
-  start.put_back();
-  const result found = follow_in_parts();
-  if (found.end == HXL3_step_end::nearest && found.gap <= HXL3_linear_resolution() &&
-      trail.motion_of(moving()) <= trail.longest_swing(mechanism_.size())) {
-    HXL3_note_strategy("drag: short steps", true);
-    return found;
-  }
-  trail_ = trail;
-  hand_->stop_at(1.0);
-  if (found.end == HXL3_step_end::too_few_bodies) {
-    start.put_back();
-    return found;
-  }
-  places.put_back();
-  return whole;
+namespace {
+
+constexpr double long_step = 0.1;  // of the hand, in sizes of the mechanism
+
+}  // namespace
+
+// A quick hand shall lead to the same place as a slow one. So its step is followed in parts, unless the
+// mechanism has gone straight to the hand.
+bool HXL3_drag_session::has_to_follow_in_parts() const {
+  constexpr double straight = 1.2;  // the longest way of a body, by that of the hand
+  const double hand_motion = trail_.hand_motion();
+  const std::vector<HXL3_g_node*>& bodies = moving().bodies;
+  // Each part takes long if there are many bodies. Free circles would shrink on the way to a hand out of
+  // reach.
+  if (purpose_ != HXL3_drag_purpose::user || !last_.is_placed() || HXL3_is_zero_length(hand_motion) ||
+      bodies.size() > HXL3_few ||
+      std::ranges::any_of(bodies, [](HXL3_g_node* body) { return HXL3_may_have_any_radius(*body); }))
+    return false;
+  if (hand_motion < long_step * mechanism_.size())
+    return last_.end == HXL3_step_end::underway && mechanism_.do_all_move();
+  // The other end of a single part on a hinge may go farther than the hand.
+  return last_.gap > HXL3_linear_resolution() ||
+         (bodies.size() > 1 && trail_.last_motion(moving()) > straight * hand_motion);
 }
 
-// Ends at the first stop of the hand that the mechanism can't reach.
-HXL3_drag_session::result HXL3_drag_session::follow_in_parts() {
-  // Parts of the step. There are only two sizes, so that a search in vain ends soon. Without the smaller one,
-  // 2 of 200 diggers that were led round a circle ended farther from where they began.
-  constexpr double shorter = 1.0 / 8.0, shortest = shorter * shorter;
-  result found;
-  for (double part = shorter, gone = 0.0; gone < 1.0;) {
-    hand_->stop_at(gone + part);
-    trail_.begin_step(hand_->target(), moving(), mechanism_.size());
-    const HXL3_kept_places start(moving());
-    found = follow_hand(start);
-    if (found.end == HXL3_step_end::underway && part > shortest) {
-      part = shortest;
-      start.put_back();
-      continue;
-    }
-    const bool is_left_behind = found.gap > std::max(trail_.gap_before(), HXL3_linear_resolution());
-    if (found.end != HXL3_step_end::nearest || is_left_behind) return found;
-    trail_.end_step(hand_->target(), found.gap, moving());
-    gone += part;
+void HXL3_drag_session::follow_in_parts(const result& before, const level_listener& announce) {
+  constexpr double part_length = 0.5 * long_step, most_parts = 10.0;
+  const released_geometry released(dragged(), purpose_);
+  const HXL3_kept_places places(moving());
+  const HXL3_drag_trail trail = trail_;
+  const result whole = std::exchange(last_, before);
+  trail_.undo_step(moving());
+
+  const double step = trail.hand_motion() / mechanism_.size();
+  const bool is_long = step >= long_step;
+  const int parts = static_cast<int>(is_long ? std::min(step / part_length, most_parts) : most_parts);
+  for (int i = 1; i <= parts; ++i) {
+    hand_->stop_at(static_cast<double>(i) / parts);
+    go_to_target(announce);
+    if (!is_long && last_.end != HXL3_step_end::nearest) break;
   }
-  return found;
+  // Close to a dead centre, a crank moves far for a short step of the hand, and the projection stops on its
+  // way. If the parts of the step reach the hand, there was no jump. But along a flat wedge they would lead
+  // too far, so the whole motion is limited.
+  const bool is_reached = last_.end == HXL3_step_end::nearest && last_.gap <= HXL3_linear_resolution();
+  if (is_long || (is_reached && trail.last_motion(moving()) <= trail.longest_swing(mechanism_.size())))
+    return HXL3_note_strategy("drag: in parts", true);
+  hand_->stop_at(1.0);
+  places.put_back();
+  trail_ = trail;
+  last_ = whole;
 }

@@ -29,8 +29,8 @@ class HXL3_drag_session {
   void take_hold();  // after the first call has evaluated the model: finds the bodies that may move
   bool goes_on_with(const HXL3_hand& next) { return hand_->goes_on_with(next); }
   void follow_changes_at_rest() { mechanism_.follow_changes_at_rest(); }  // before a further step
-  // `announce` is called with further bodies before they move.
-  void take_step(const std::function<void(const HXL3_linked_bodies&)>& announce);
+  using level_listener = std::function<void(const HXL3_linked_bodies&)>;
+  void take_step(const level_listener& announce);  // called with further bodies before they move
 
   bool has_arrived() const { return hand_->has_arrived(); }
   bool has_contradiction() const { return last_.end == HXL3_step_end::contradiction; }
@@ -42,11 +42,12 @@ class HXL3_drag_session {
  private:
   using result = HXL3_step_result;
 
+  void go_to_target(const level_listener& announce);
   result follow_hand(const HXL3_kept_places& start);
   std::optional<result> leave_dead_centre(const HXL3_kept_places& start, const result& found);
   std::optional<result> go_back(const HXL3_kept_places& start, const result& found);
-  result take_short_steps(const HXL3_kept_places& start, const result& whole);
-  result follow_in_parts();
+  bool has_to_follow_in_parts() const;
+  void follow_in_parts(const result& before, const level_listener& announce);
   HXL3_step_problem problem() { return {settings, *hand_, mechanism_, trail_}; }
 
   const std::unique_ptr<HXL3_hand> hand_;

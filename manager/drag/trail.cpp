@@ -100,6 +100,15 @@ void HXL3_drag_trail::end_step(hand now, double gap, const HXL3_linked_bodies& m
   thin_out();
 }
 
+void HXL3_drag_trail::undo_step(const HXL3_linked_bodies& moving) {
+  forget_last(1);
+  steps_.back().restore(moving);
+}
+
+double HXL3_drag_trail::last_motion(const HXL3_linked_bodies& moving) const {
+  return steps_[steps_.size() - 2].way_to(moving);
+}
+
 bool HXL3_drag_trail::has_rested() const {
   if (steps_.size() < 2) return false;
   const step &last = steps_.back(), &before = steps_[steps_.size() - 2];

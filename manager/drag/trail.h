@@ -17,8 +17,11 @@ class HXL3_drag_trail {
   static constexpr double clearly_nearer = 0.75;  // of a gap: worth a long way back
 
   bool is_empty() const { return steps_.empty(); }
+  std::size_t step_count() const { return steps_.size(); }  // grows unless the hand turns back
   // The present step has ended, with such a gap between the hand and what is dragged.
   void end_step(hand now, double gap, const HXL3_linked_bodies& moving);
+  void undo_step(const HXL3_linked_bodies& moving);            // the last one that has ended
+  double last_motion(const HXL3_linked_bodies& moving) const;  // from where that began to the present places
   // The hand moves from its last target to this one. If it turns back, the mechanism first returns to an
   // earlier configuration, unless it has jumped since then.
   void begin_step(const hand& now, const HXL3_linked_bodies& moving, double size);

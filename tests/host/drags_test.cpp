@@ -344,6 +344,28 @@ TEST(drag, turns_a_wheel_and_leaves_its_cart) {
   cad.end_drag();
 }
 
+// The hand pushes the arm of a crane back over its box, which stands on the floor. The user looks across.
+TEST(drag, ends_at_the_same_place_in_one_step_as_in_many) {
+  std::vector<vec> ends;
+  for (const int steps : {1, 4, 7, 10}) {
+    host cad(1e-3, 10000);
+    const vec hinge{0, 0, 100}, across{0, 1, 0}, up{0, 0, 1};
+    object *floor = cad.body(), *box = cad.body(), *arm = cad.body();
+    cad.fix(floor);
+    cad.coincide(cad.plane(floor, {}, up), cad.plane(box, {}, up));
+    cad.coincide(cad.line(box, hinge, across), cad.line(arm, hinge, across));
+    cad.coincide(cad.plane(box, hinge, across), cad.plane(arm, hinge, across));
+    object* tip = cad.point(arm, {200, 0, 100});
+    EXPECT_TRUE(cad.solve());
+    for (int i = 0; i <= steps; ++i)
+      cad.drag_to_ray(tip, {200 - 200.0 * i / steps, 0, 100}, unit({0, 1, 0.2}));
+    EXPECT_TRUE(cad.satisfied());
+    ends.push_back(tip->at);
+    EXPECT_LT(length(ends.back() - ends.front()), 1) << steps;
+    cad.end_drag();
+  }
+}
+
 // The user takes the ball at its top, and no hand keeps exactly to the groove.
 TEST(drag, slides_a_ball_along_its_groove) {
   host cad;
