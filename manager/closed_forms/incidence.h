@@ -53,8 +53,8 @@ struct HXL3_incidence {
   }
 };
 
-// The shortest arm that determines a direction. Two bores of a shaft are as far apart as the resolution
-// allows, and that doesn't keep the shaft from turning.
+// The shortest arm that determines a direction. Two bores of a shaft are only aligned within the resolution,
+// which mustn't keep the shaft from turning.
 inline double HXL3_shortest_lever() { return HXL3_negligible * HXL3_current_globals().model_size; }
 inline bool HXL3_is_lever(const HXL3_vec_3d& arm) { return length(arm) > HXL3_shortest_lever(); }
 

@@ -218,7 +218,7 @@ ranges HXL3_offset_network::find_open_ranges(const step& next) const {
     if (open.empty()) break;
   }
   if (is_sense_known) std::erase_if(open, [&](const range& each) { return each.sense != sense; });
-  // Both sides may be as far. As floats they are equal, whatever the rounding errors.
+  // If both sides are equally far, rounding errors mustn't decide. So distances are compared as floats.
   std::ranges::stable_sort(open, {}, [&](const range& each) {
     return std::pair(each.sense != sense,
                      static_cast<float>(std::max(each.least - offset, offset - each.most)));

@@ -9,8 +9,8 @@ namespace {
 
 using shape = HXL3_feature::shape;
 
-// Two lines or points of a body that are closer count as one, like two bores of a shaft. The shaft may be as
-// inexact as its bores, and both errors together are within the resolution.
+// Two lines or points of a body that are closer than this count as one, such as the axes of two bores. The
+// shaft in them may be as inexact, and both errors together have to be within the resolution.
 double shortest_gap() { return 0.5 * HXL3_linear_resolution(); }
 bool are_one(const HXL3_feature& a, const HXL3_feature& b) {
   return HXL3_are_one_feature(a, b) ||

@@ -6,7 +6,7 @@
 
 namespace {
 
-// The first one, if rounding errors alone would decide.
+// The cone with the greatest measure. Of several that differ only by rounding errors, the first one.
 const HXL3_direction_cone& first_greatest(std::span<const HXL3_direction_cone> cones, auto measure) {
   const HXL3_direction_cone* greatest = &cones.front();
   for (const HXL3_direction_cone& each : cones)
