@@ -107,7 +107,10 @@ class trust_region {
     const double gained = 0.5 * (distance_ - distance()) * (distance_ + distance());
     const double unclear = 0.1 * tiny_ * distance_;
     if (is_restored && gained > 0.1 * predicted - unclear) {
-      if (gained > 0.5 * predicted) radius_ = std::min(std::max(radius_, 3.0 * step_length), longest_step_);
+      // Rotations count by the size of the system, so a small part begins with a radius that is far too
+      // short.
+      const double growth = gained > 0.9 * predicted ? 10.0 : gained > 0.5 * predicted ? 3.0 : 0.0;
+      radius_ = std::min(std::max(radius_, growth * step_length), longest_step_);
       return accept();
     }
     radius_ = 0.25 * step_length;
