@@ -252,24 +252,20 @@ bool can_be_followed(projection& p) {
   return true;
 }
 
-// Bodies that can slide on each other would turn as well. So they first slide as near as they come. False if
-// that isn't done in this step.
-bool slide_to_hand(projection& p, double longest_step) {
+// Bodies that can slide on each other would turn as well. So they first slide as near as they come, unless
+// that leads too far.
+void slide_to_hand(projection& p, double longest_step) {
   constexpr double worthwhile = 1e-3;  // of the gap, or of the longest step
   constexpr int most_steps = 10;
   const std::vector<char> held = p.all_but_translations();
-  if (held == p.held_unknowns()) return true;  // nothing could turn
+  if (held == p.held_unknowns()) return;  // nothing could turn
   double gap = HXL3_distance_to_goals(p.system), last_gap = std::numeric_limits<double>::infinity();
   for (int i = 0; i < most_steps && gap < (1.0 - worthwhile) * last_gap; ++i) {
     if (HXL3_step_towards_goals(p.system, p.normal, longest_step, held) != HXL3_goal_step::closer) break;
-    if (p.longest_way() < worthwhile * longest_step) {  // nothing can slide
-      p.system.restore(p.start);
-      break;
-    }
-    if (!can_be_followed(p)) return false;
+    const bool can_slide = p.longest_way() >= worthwhile * longest_step;
+    if (!can_slide || !can_be_followed(p)) return p.system.restore(p.start);
     last_gap = std::exchange(gap, HXL3_distance_to_goals(p.system));
   }
-  return true;
 }
 
 // Free radii are held, since circles would shrink to nothing for a smaller gap. They change only if that
@@ -287,14 +283,12 @@ outcome minimise_gap(projection& p) {
   const bool has_to_arrive = p.problem.settings.option == HXL3_DRAG_SPECIFIC;
   HXL3_step_end end = HXL3_step_end::nearest;
   const double longest_step = std::max(p.trail().hand_motion(), least_radius * p.mechanism().size());
-  if (p.rotation != HXL3_dragged_rotation::none && !slide_to_hand(p, longest_step) && !has_to_arrive)
-    end = HXL3_step_end::underway;
-  else
-    HXL3_minimise(p.system, longest_step, held, [&, iterations = 0]() mutable {
-      const bool is_underway = !has_to_arrive && (++iterations == most_iterations || !can_be_followed(p));
-      end = is_underway ? HXL3_step_end::underway : HXL3_step_end::nearest;
-      return !is_underway;
-    });
+  if (p.rotation != HXL3_dragged_rotation::none) slide_to_hand(p, longest_step);
+  HXL3_minimise(p.system, longest_step, held, [&, iterations = 0]() mutable {
+    const bool is_underway = !has_to_arrive && (++iterations == most_iterations || !can_be_followed(p));
+    end = is_underway ? HXL3_step_end::underway : HXL3_step_end::nearest;
+    return !is_underway;
+  });
   if (must_others_move()) {
     p.system.restore(p.start);
     return HXL3_step_end::too_few_bodies;

@@ -252,6 +252,26 @@ TEST(drag, follows_a_line_of_sight_that_is_almost_parallel_to_the_table) {
 }
 
 // The user looks down by 20 degrees, and draws the box away from him.
+// To slide along its table to the line of sight, the lever would have to go too far.
+TEST(drag, turns_a_lever_that_would_slide_too_far) {
+  host cad(1e-3);
+  object *base = cad.body(), *lever = cad.body(), *plate = cad.body();
+  cad.fix(base);
+  const vec foot{3.264, 2, 3.082}, place{10, 1, 6}, face = unit(vec{0.14, -0.732, 0.667});
+  cad.coincide(cad.plane(base, foot, unit(vec{-0.621, 0.524, 0.583})), cad.point(lever, foot));
+  const vec side = unit(vec{-0.724, -0.683, -0.092}), flank = unit(vec{-0.315, 0.948, -0.04});
+  cad.angle(cad.plane(base, place, side), cad.plane(lever, place, flank), std::acos(dot(side, flank)));
+  cad.coincide(cad.plane(lever, {-7, -7, -1}, {0, 1, 0}), cad.point(plate, {-7, -7, -2}));
+  cad.coincide(cad.plane(lever, {-6, -11, -1}, -face), cad.plane(plate, {-6, -11, -1}, face));
+  object* tip = cad.point(lever, {8, 2, 5});
+  EXPECT_TRUE(cad.solve());
+  const vec from = tip->at, way{5, -2, -1}, sight = unit(vec{0.854, 0.263, 0.448});
+  for (int i = 1; i <= 8; ++i) cad.drag_to_ray(tip, from + i / 8.0 * way, sight);
+  EXPECT_LT(length(cross(tip->at - from - way, sight)), 1e-3);
+  EXPECT_TRUE(cad.satisfied());
+  cad.end_drag();
+}
+
 TEST(drag, does_not_spin_a_box_that_is_drawn_along_a_table) {
   for (const double step : {5, 10, 50}) {
     sliding_box cad;
