@@ -353,10 +353,20 @@ outcome open_on_hinge(projection& p) {
           held[f.column] |= f.is_turn() || !may_be_translated;
     return held;
   };
+  // Ends after a slight step, since the next one would be as much smaller again. A step that leads no closer
+  // is taken back, and a shorter one follows.
   const auto approach = [&p](const std::vector<char>& held) {
     constexpr int most_iterations = 30;
+    constexpr double slight = 1e-4;  // of the motion of the hand
+    HXL3_g_node& dragged = *p.mechanism().dragged().front();
+    const HXL3_vec_3d held_place = p.problem.hand.place_held(dragged);
+    const auto place = [&] { return p.body_of(dragged).move_point(held_place); };
     HXL3_minimise(p.system, p.trail().longest_motion(p.mechanism().size()), held,
-                  [i = 0]() mutable { return ++i < most_iterations; });
+                  [&, i = 0, last = place()]() mutable {
+                    const HXL3_vec_3d before = std::exchange(last, place());
+                    const double way = distance(before, last);
+                    return ++i < most_iterations && (way == 0.0 || way > slight * p.trail().hand_motion());
+                  });
     return HXL3_distance_to_goals(p.system) <= HXL3_linear_resolution();
   };
   const std::size_t base = std::ranges::find(supports, support::base) - supports.begin();
