@@ -357,15 +357,16 @@ outcome open_on_hinge(projection& p) {
   // is taken back, and a shorter one follows.
   const auto approach = [&p](const std::vector<char>& held) {
     constexpr int most_iterations = 30;
-    constexpr double slight = 1e-4;  // of the motion of the hand
+    constexpr double slight = 1e-4;  // of the longest step. The first ones may be short as well
     HXL3_g_node& dragged = *p.mechanism().dragged().front();
     const HXL3_vec_3d held_place = p.problem.hand.place_held(dragged);
     const auto place = [&] { return p.body_of(dragged).move_point(held_place); };
     HXL3_minimise(p.system, p.trail().longest_motion(p.mechanism().size()), held,
-                  [&, i = 0, last = place()]() mutable {
+                  [&, i = 0, last = place(), longest = 0.0]() mutable {
                     const HXL3_vec_3d before = std::exchange(last, place());
                     const double way = distance(before, last);
-                    return ++i < most_iterations && (way == 0.0 || way > slight * p.trail().hand_motion());
+                    longest = std::max(longest, way);
+                    return ++i < most_iterations && (way == 0.0 || way > slight * longest);
                   });
     return HXL3_distance_to_goals(p.system) <= HXL3_linear_resolution();
   };
