@@ -1,0 +1,78 @@
+// A hand out of reach: the mechanism comes as near to it as the constraints allow, within a trust region.
+
+#include <algorithm>
+#include <limits>
+#include <utility>
+#include <vector>
+
+#include "drag/projection.h"
+#include "foundation/thresholds.h"
+#include "numeric/minimisation.h"
+#include "numeric/reach_goals.h"
+
+namespace {
+
+// Whether the constraints transmit the pull of the hand to the last level that moves, and so to the next one.
+bool strains_last_level(const HXL3_projection& p) {
+  const std::vector<double> strains = HXL3_constraint_forces(p.system);
+  const double most = HXL3_nearly_parallel * HXL3_distance_to_goals(p.system);
+  return std::ranges::any_of(p.mechanism().last_level(), [&](HXL3_g_node* body) {
+    return std::ranges::any_of(p.body_of(*body),
+                               [&](const HXL3_body::freedom& f) { return strains[f.column] >= most; });
+  });
+}
+
+// Bodies that can slide on each other would turn as well. So they first slide as near as they come, unless
+// that leads too far.
+void slide_to_hand(HXL3_projection& p, double longest_step) {
+  constexpr double worthwhile = 1e-3;  // of the gap, or of the longest step
+  constexpr int most_steps = 10;
+  const std::vector<char> held = p.all_but_translations();
+  if (held == p.held_unknowns()) return;  // nothing could turn
+  double gap = HXL3_distance_to_goals(p.system), last_gap = std::numeric_limits<double>::infinity();
+  for (int i = 0; i < most_steps && gap < (1.0 - worthwhile) * last_gap; ++i) {
+    if (HXL3_step_towards_goals(p.system, p.normal, longest_step, held) != HXL3_goal_step::closer) break;
+    const bool can_slide = p.longest_way() >= worthwhile * longest_step;
+    if (!can_slide || !p.can_be_followed()) return p.system.restore(p.start);
+    last_gap = std::exchange(gap, HXL3_distance_to_goals(p.system));
+  }
+}
+
+}  // namespace
+
+// Free radii are held, since circles would shrink to nothing for a smaller gap. They change only if that
+// leads to the hand.
+HXL3_projection::outcome HXL3_minimise_gap(HXL3_projection& p) {
+  // A stretched chain of thousands of bodies needs more, and continues in the next step.
+  constexpr int most_iterations = 30;
+  constexpr double least_radius = 0.02;  // of the trust region, in sizes, also while the hand rests
+  const auto must_others_move = [&p] { return !p.mechanism().do_all_move() && strains_last_level(p); };
+  const std::vector<char> held = p.held_unknowns();
+  if (must_others_move() || (!p.mechanism().do_all_move() && p.is_singular()))
+    return HXL3_step_end::too_few_bodies;
+
+  // Otherwise the application undoes the step.
+  const bool has_to_arrive = p.problem.settings.option == HXL3_DRAG_SPECIFIC;
+  HXL3_step_end end = HXL3_step_end::nearest;
+  const double longest_step = std::max(p.trail().hand_motion(), least_radius * p.mechanism().size());
+  if (p.rotation != HXL3_dragged_rotation::none) slide_to_hand(p, longest_step);
+  HXL3_minimise(p.system, longest_step, held, [&, iterations = 0]() mutable {
+    const bool is_underway = !has_to_arrive && (++iterations == most_iterations || !p.can_be_followed());
+    end = is_underway ? HXL3_step_end::underway : HXL3_step_end::nearest;
+    return !is_underway;
+  });
+  if (must_others_move()) {
+    p.system.restore(p.start);
+    return HXL3_step_end::too_few_bodies;
+  }
+  if (HXL3_distance_to_goals(p.system) <= HXL3_linear_resolution()) {
+    HXL3_reach_goals(p.system, p.normal, held);  // exactly
+  } else if (std::ranges::count(p.system.unknown_kinds(), HXL3_unknown_kind::radius) > 0) {
+    HXL3_subdiagram_state nearest;
+    p.system.save(nearest);
+    p.system.restore(p.start);
+    if (!HXL3_reach_goals(p.system, p.normal) && !HXL3_reach_goals_in_steps(p.system, p.normal))
+      p.system.restore(nearest);
+  }
+  return end;
+}
