@@ -92,7 +92,7 @@ bool HXL3_can_open_on_hinge(const HXL3_projection& p) {
 
 // A hand doesn't keep exactly to the arc of a lid, so a chest that stands free would slide away with its lid.
 // Instead, the part on the hinge moves first. The carriers, such as the arms of a lamp, follow if the hand
-// isn't reached, and then the base, which isn't rotated.
+// isn't reached, and then the base. That is rotated last, as a column that turns in its sleeve.
 //
 // Each step begins with the base where it was when the drag began. So one long step of the hand leads to the
 // same place as ten short ones.
@@ -106,8 +106,8 @@ HXL3_projection::outcome HXL3_open_on_hinge(HXL3_projection& p) {
 
   const std::vector<char> base_upright = hold(p, held_freedoms::rotations, is_base);
   if (!HXL3_reach_goals(p.system, p.normal, p.all_but_translations()) &&
-      !HXL3_reach_goals(p.system, p.normal, base_upright))
-    approach_hand(p, base_upright);
+      !HXL3_reach_goals(p.system, p.normal, base_upright) && !approach_hand(p, base_upright))
+    approach_hand(p, p.held_unknowns());
   if (p.can_be_followed()) return HXL3_step_end::nearest;
   p.system.restore(p.start);
   return {};

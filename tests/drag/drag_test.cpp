@@ -328,6 +328,26 @@ TEST(drag, takes_a_lid_along_with_its_box) {
   EXPECT_TRUE(app.satisfied());
 }
 
+// The column turns and slides in its sleeve. If it only slid, the arm would rise beside the hand.
+TEST(drag, turns_a_column_by_the_arm_that_is_hinged_to_it) {
+  application app;
+  const vec top = {0, 0, 10}, across = {0, 1, 0};
+  auto *axis = app.line({}, up), *bearing = app.line(top, across), *fork = app.plane(top, across);
+  app.set({axis, bearing, fork});
+  auto *pin = app.line(top, across), *side = app.plane(top, across), *tip = app.point({5, 0, 10});
+  app.set({pin, side, tip});
+  app.coincident(axis, app.fixed(app.line({}, up)));
+  app.coincident(bearing, pin);
+  app.coincident(fork, side);
+  app.evaluate();
+  for (int i = 0; i <= 20; ++i) {
+    const vec hand = {5.0 * std::cos(0.05 * i), 5.0 * std::sin(0.05 * i), 0};
+    app.drag_to_ray(tip, hand, up);
+    expect_near({tip->at.x, tip->at.y, 0}, hand);
+  }
+  EXPECT_TRUE(app.satisfied());
+}
+
 TEST(drag, slides_a_box_whose_height_is_said_twice_and_rounded) {
   application app;
   geometry *floor = app.fixed(app.plane({0, 0, 0}, up)), *bottom = app.plane({0, 0, 2}, up),
