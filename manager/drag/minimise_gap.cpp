@@ -1,6 +1,7 @@
 // A hand out of reach: the mechanism comes as near to it as the constraints allow, within a trust region.
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 #include <utility>
 #include <vector>
@@ -22,20 +23,27 @@ bool strains_last_level(const HXL3_projection& p) {
   });
 }
 
+// How much smaller the gap has to become for a further step: less can't be seen.
+double least_gain(const HXL3_projection& p) { return 1e-3 * p.trail().hand_motion(); }
+
 // Bodies that can slide on each other would turn as well. So they first slide as near as they come, unless
-// that leads too far.
-void slide_to_hand(HXL3_projection& p, double longest_step) {
-  constexpr double worthwhile = 1e-3;  // of the gap, or of the longest step
+// that leads too far. Returns whether they have moved.
+bool slide_to_hand(HXL3_projection& p, double longest_step) {
+  constexpr double noticeable = 1e-3;  // of the longest step
   constexpr int most_steps = 10;
   const std::vector<char> held = p.all_but_translations();
-  if (held == p.held_unknowns()) return;  // nothing could turn
+  if (held == p.held_unknowns()) return false;  // nothing could turn
   double gap = HXL3_distance_to_goals(p.system), last_gap = std::numeric_limits<double>::infinity();
-  for (int i = 0; i < most_steps && gap < (1.0 - worthwhile) * last_gap; ++i) {
+  for (int i = 0; i < most_steps && last_gap - gap > least_gain(p); ++i) {
     if (HXL3_step_towards_goals(p.system, p.normal, longest_step, held) != HXL3_goal_step::closer) break;
-    const bool can_slide = p.longest_way() >= worthwhile * longest_step;
-    if (!can_slide || !p.can_be_followed()) return p.system.restore(p.start);
+    const bool can_slide = p.longest_way() >= noticeable * longest_step;
+    if (!can_slide || !p.can_be_followed()) {
+      p.system.restore(p.start);
+      return false;
+    }
     last_gap = std::exchange(gap, HXL3_distance_to_goals(p.system));
   }
+  return std::isfinite(last_gap);
 }
 
 }  // namespace
@@ -55,12 +63,20 @@ HXL3_projection::outcome HXL3_minimise_gap(HXL3_projection& p) {
   const bool has_to_arrive = p.problem.settings.option == HXL3_DRAG_SPECIFIC;
   HXL3_step_end end = HXL3_step_end::nearest;
   const double longest_step = std::max(p.trail().hand_motion(), least_radius * p.mechanism().size());
-  if (p.rotation != HXL3_dragged_rotation::none) slide_to_hand(p, longest_step);
+  const bool have_slid = p.rotation != HXL3_dragged_rotation::none && slide_to_hand(p, longest_step);
+  const double gap_left = HXL3_distance_to_goals(p.system);
+  HXL3_subdiagram_state slid;
+  if (have_slid) p.system.save(slid);
   HXL3_minimise(p.system, longest_step, held, [&, iterations = 0]() mutable {
     const bool is_underway = !has_to_arrive && (++iterations == most_iterations || !p.can_be_followed());
     end = is_underway ? HXL3_step_end::underway : HXL3_step_end::nearest;
     return !is_underway;
   });
+  // They turn only if that leads closer. Otherwise a ball on a rail would slowly turn while it is led along.
+  if (have_slid && gap_left - HXL3_distance_to_goals(p.system) < least_gain(p)) {
+    p.system.restore(slid);
+    end = HXL3_step_end::nearest;
+  }
   if (must_others_move()) {
     p.system.restore(p.start);
     return HXL3_step_end::too_few_bodies;

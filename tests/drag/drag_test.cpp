@@ -1440,6 +1440,22 @@ TEST(drag, takes_along_what_an_equation_ties_to_it) {
   EXPECT_EQ(app.status(angles[1]), HXL3_D_SOLVED);
 }
 
+// The hand leads the shoe slowly, and always beside the rail.
+TEST(drag, doesnt_turn_a_body_that_slides_along_a_curved_rail) {
+  application app;
+  const auto wave = [](double t) {
+    return in_memory::curve_point{{t, std::sin(t), 0}, {1, std::cos(t), 0}, {0, -std::sin(t), 0}};
+  };
+  geometry *shoe = app.point({}), *top = app.point(3 * up), *side = app.point({1, 2, 0});
+  app.set({shoe, top, side});
+  app.coincident(shoe, app.fixed(app.curve(wave, {0, 10})));
+  app.evaluate();
+  for (int i = 0; i <= 100; ++i) app.drag_to_ray(shoe, wave(0.04 * i).point + vec{0, 0.3, 0}, up);
+  EXPECT_GT(shoe->at.x, 3.5);
+  expect_near(top->at, shoe->at + 3 * up);
+  expect_near(side->at, shoe->at + vec{1, 2, 0});
+}
+
 // Turns about a fixed bearing.
 struct wheel {
   static constexpr vec x{1, 0, 0};
