@@ -188,7 +188,7 @@ void eng_s::migrate_cst_and_geom(eng_s* target, eng_s* below) {
 
 void eng_s::merge_g(int delete_it, int own, eng_n* element) {
   if (element == nullptr) return;
-  if (!is_package(element)) {
+  if (!is_package(element) || element->is_a_eng_cd() != 0) {
     if (eng_s* const owner = element->getinv(nullptr)) owner->defgeom(0, element, 0);
     set_owner(element, nullptr);
     defgeom(1, element, 0);

@@ -530,6 +530,16 @@ TEST(assembly, loses_nothing_when_it_cannot_be_merged) {
   EXPECT_EQ(assembly->nelem(), 1);
 }
 
+TEST(assembly, takes_over_a_ball_as_a_whole) {
+  host cad;
+  object* const floor = cad.plane(cad.body(), {}, {0, 0, 1});
+  object* const ball = cad.sphere(cad.body(), {1, 2, 9}, 1);
+  cad.fix(floor->owner);
+  cad.distance(floor, ball, 3);
+  cad.assembly()->package()->merge_g(0, 0, ball->element.get());
+  EXPECT_TRUE(cad.solve());
+}
+
 // A lamp hangs from a point that only the host knows, in the assembly or in a sketch that the host solves.
 TEST(assembly, follows_an_external_point_whenever_it_changes) {
   for (const bool is_in_sketch : {false, true}) {
