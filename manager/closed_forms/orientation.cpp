@@ -23,9 +23,14 @@ void HXL3_orientation::add(const HXL3_direction_pair& pair) {
   rotation_.reset();
 }
 
+// Parallel directions, as of an axis and of a plane across it, determine no more than one of them.
 HXL3_rotation HXL3_orientation::find_rotation(std::span<const HXL3_direction_pair> pairs) const {
-  return pairs.size() == 1 ? HXL3_rotation_of_body(body_, pairs.front().from, pairs.front().to)
-                           : HXL3_find_rotation(pairs);
+  const auto is_parallel_to_first = [&pairs](const HXL3_direction_pair& each) {
+    return parallel(each.from, pairs.front().from);
+  };
+  return !pairs.empty() && std::ranges::all_of(pairs, is_parallel_to_first)
+             ? HXL3_rotation_of_body(body_, pairs.front().from, pairs.front().to)
+             : HXL3_find_rotation(pairs);
 }
 
 bool HXL3_orientation::choose_senses() {

@@ -1042,6 +1042,25 @@ TEST(assembly, does_not_turn_for_a_new_part) {
   }
 }
 
+// A roller was brought in back to front. Its axis and its end face get mates in one solve, and it may still
+// rotate about the axis.
+TEST(assembly, leaves_a_roller_straight_that_turns_over) {
+  const vec right{1, 0, 0}, back{0, 1, 0};
+  host cad;
+  setMODE_SOLVE(1);
+  object *const frame = cad.body(), *const roller = cad.body();
+  cad.fix(frame);
+  for (const bool is_axis : {true, false}) {
+    const auto feature = [&](object* on, const vec& at, const vec& along) {
+      return is_axis ? cad.line(on, at, along) : cad.plane(on, at, along);
+    };
+    cad.coincide(feature(frame, {}, back), feature(roller, {4, 7, 2}, -back))->dimension->set_align(1);
+  }
+  EXPECT_TRUE(cad.solve());
+  const vec side = roller->moved.turn(right);
+  EXPECT_NEAR(std::max(std::abs(side.x), std::abs(side.z)), 1, 1e-9);
+}
+
 // Three boxes are drawn at one place, or one of them on its side. Each gets a mate with each, in one solve.
 TEST(assembly, of_boxes_that_form_a_loop_stands_straight) {
   struct mate {
