@@ -1,7 +1,6 @@
 #include "linked/linked_bodies.h"
 
 #include <algorithm>
-#include <optional>
 #include <unordered_set>
 #include <utility>
 
@@ -188,18 +187,20 @@ void HXL3_linked_bodies::slide_back() const {
   HXL3_let_members_follow(bodies);
 }
 
-namespace {
-
-bool joins_planes(const HXL3_d_node* d) {
-  return d->g_node_1()->geometry->is_plane() && d->g_node_2()->geometry->is_plane();
+std::optional<HXL3_main_axes> HXL3_linked_bodies::axes_of_faces() const {
+  const auto joins_faces = [](const HXL3_d_node* d) {
+    return d->g_node_1()->geometry->is_plane() && d->g_node_2()->geometry->is_plane();
+  };
+  if (!std::ranges::all_of(constraints, joins_faces)) return {};
+  return HXL3_axes_of_model();
 }
 
-// `extend` adds a geometry to the box. Where only faces meet, the box lies along them: so places that are
-// found with this size don't depend on how the whole model stands in space.
+namespace {
+
+// `extend` adds a geometry to the box.
 double size_of_ends(const HXL3_linked_bodies& linked,
                     void (HXL3_geometry::*extend)(HXL3_bounding_box&) const) {
-  std::optional<HXL3_main_axes> along;
-  if (std::ranges::all_of(linked.constraints, joins_planes)) along = HXL3_axes_of_model();
+  const std::optional<HXL3_main_axes> along = linked.axes_of_faces();
   const auto box_of_ends = [&](auto counts) {
     HXL3_bounding_box box;
     for (const HXL3_d_node* d : linked.constraints)

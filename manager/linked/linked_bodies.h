@@ -5,6 +5,7 @@
 #include <span>
 #include <vector>
 
+#include "foundation/main_axes.h"
 #include "foundation/short_list.h"
 
 class HXL3_basic_g_node;
@@ -76,6 +77,9 @@ struct HXL3_linked_bodies {
   // way.
   double size() const;
   double size_without_walls() const;
+  // Only if the constraints join nothing but faces. A search that measures and tries along these axes finds
+  // the same places however the whole model stands in space.
+  std::optional<HXL3_main_axes> axes_of_faces() const;
   double longest_asked() const;               // of all target lengths
   double way_between() const;                 // the mean distance of two bodies that a constraint joins
   double greatest_motion(double size) const;  // of a body, since the evaluation step began

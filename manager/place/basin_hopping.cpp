@@ -1,14 +1,12 @@
 #include "place/basin_hopping.h"
 
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <numbers>
 #include <optional>
 #include <vector>
 
 #include "model/relations.h"
-#include "nodes/body_axes.h"
 #include "place/constraint_sides.h"
 #include "place/joint_solver.h"
 
@@ -165,9 +163,9 @@ class basin_hopping {
   }
 
   double any() { return 2.0 * solver_.random.uniform() - 1.0; }
-  HXL3_vec_3d any_vector() {  // the same one of the model however it stands in space
+  HXL3_vec_3d any_vector() {
     HXL3_vec_3d sum;
-    for (const HXL3_dir_3d& each : axes_) sum += any() * each;
+    for (const HXL3_dir_3d& each : axes_.axes()) sum += any() * each;
     return sum;
   }
   template <typename T>
@@ -176,7 +174,7 @@ class basin_hopping {
   }
 
   HXL3_joint_solver& solver_;
-  const std::array<HXL3_dir_3d, 3> axes_ = HXL3_axes_of_model().axes();
+  const HXL3_main_axes axes_ = solver_.linked.axes_of_faces().value_or(HXL3_main_axes({}));
 };
 
 }  // namespace
