@@ -23,22 +23,23 @@ const HXL3_g_node* point_held_of(const HXL3_g_node& body, const std::vector<HXL3
   return held == dragged.end() ? nullptr : *held;
 }
 
-// Else it is held at its centre, or at a joint close to that: pulled beside its axis, a wheel or a shaft
-// would only spin.
+// Pulled beside its axis, a wheel or a shaft would only spin. So it is held at a joint close to its middle.
+// Any other body is held among its named points: its faces may meet at a joint, about which it would turn
+// quickly.
 HXL3_vec_3d place_to_hold(HXL3_g_node& body, double arm, std::span<HXL3_d_node* const> constraints) {
-  const HXL3_vec_3d centre = HXL3_middle_of(body);
-  HXL3_vec_3d place = centre;
+  const HXL3_vec_3d middle = HXL3_middle_of(body);
+  HXL3_vec_3d place = body.centroid();
   double nearest = HXL3_small_fraction * arm;
   const auto try_place = [&](const HXL3_vec_3d& joint) {
-    if (distance(joint, centre) >= nearest) return;
-    nearest = distance(joint, centre);
+    if (distance(joint, middle) >= nearest) return;
+    nearest = distance(joint, middle);
     place = joint;
   };
   for (const HXL3_d_node* d : constraints)
     for (HXL3_g_node* end : HXL3_ends_of(*d)) {
       if (!end || end->set_or_self() != &body) continue;
       const HXL3_geometry& geometry = *end->geometry;
-      if (geometry.has_axis()) try_place(HXL3_ray_3d(geometry).project(centre));
+      if (geometry.has_axis()) try_place(HXL3_ray_3d(geometry).project(middle));
       if (end->has_type(HXL3_kind_bit(HXL3_g_node_type::point) | HXL3_kind_bit(HXL3_g_node_type::sphere)))
         try_place(geometry.position());
     }

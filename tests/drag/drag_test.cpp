@@ -1539,7 +1539,7 @@ TEST(drag, tilts_a_board_on_a_saddle_by_little) {
       application app;
       geometry *board = app.plane({0.17, 0.09, 0}, unit({0.03, 0.085, 1})),
                *corner = app.point({0.72, 2.65, 2.72});
-      geometry* body = app.set({board, corner, app.point({-1.08, -1.83, -0.21}), app.point({0.17, 0.09, 0})});
+      geometry* body = app.set({board, corner, app.point({-1.08, -1.83, -0.21})});
       app.tangent(board, app.fixed(app.surface(saddle, {-3, 3}, {-3, 3})));
       if (has_rod) app.value_of(app.distance(corner, app.point({0.72, 2.65, 4.72}), 2));
       app.evaluate();
