@@ -203,7 +203,10 @@ class changed_placement : HXL3_driver_part {
 
   std::optional<HXL3_linked_bodies> place() {
     constexpr strategy earlier_place = {
-        "earlier place", [](const changed_placement& p) { return !p.system_.chirality.has_chosen(); },
+        "earlier place",
+        [](const changed_placement& p) {
+          return !p.system_.chirality.has_chosen() && !p.found_.has_new_plan;
+        },
         [](changed_placement& p) { return p.system_.motion_history.go_back(p.changes_); }};
     constexpr strategy strategies[] = {
         earlier_place,
@@ -269,7 +272,9 @@ class changed_placement : HXL3_driver_part {
                             [](const HXL3_d_node* d) { return HXL3_is_new_constraint(*d); }))
       present_step_.bring_all(node_lists_);
     HXL3_moved_start start(node_lists_);
-    const bool have_joined = HXL3_join_new_parts(part.constraints, contradictions_);
+    // An erased constraint may have been added again.
+    const bool have_joined =
+        system_.motion_history.go_back(changes_) || HXL3_join_new_parts(part.constraints, contradictions_);
     found_.are_new_parts_stuck = !have_joined && contradictions_.is_empty();
     std::erase_if(part.constraints, &HXL3_d_node::is_set_aside);  // what can't hold
     std::vector<HXL3_g_node*> moved = bodies;

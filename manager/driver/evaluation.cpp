@@ -89,7 +89,7 @@ HXL3_evaluated HXL3_evaluation::find_changes(const HXL3_evaluation_request& aske
   HXL3_evaluated found{.changes = node_lists_.changes,
                        .has_new_plan = system_.last_solution.has_new_graph(),
                        .is_whole_model = false};
-  if (found.has_new_plan || !found.changes.are_known()) system_.motion_history.forget();
+  if (!found.changes.are_known()) system_.motion_history.forget();
   renew_constraints_of_moved(found.changes);
   if (const auto motion = HXL3_frustum::HXL3_motion_of_all()) system_.motion_history.transform(*motion);
   return found;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <ranges>
+#include <unordered_map>
 #include <utility>
 
 #include "driver/present_step.h"
@@ -70,15 +71,24 @@ bool held_there(const HXL3_kept_sides& sides, auto do_hold) {
 
 }  // namespace
 
+void HXL3_motion_history::forget(const HXL3_g_node& erased) {
+  for (step& each : steps_)
+    if (const auto found = find(erased, each); found != each.end()) each.erase(found);
+}
+
 void HXL3_motion_history::transform(const HXL3_transform_3d& motion) {
   for (step& each : steps_)
     for (auto& [body, change] : each) change.motion = motion * change.motion * motion.inverse();
 }
 
-const HXL3_geometry_change* HXL3_motion_history::motion_of(const HXL3_g_node* body, const step& in) {
+HXL3_motion_history::step::const_iterator HXL3_motion_history::find(const HXL3_g_node& body, const step& in) {
   const auto number = [](const step::value_type& each) { return each.first->number; };
-  const auto found = std::ranges::lower_bound(in, body->number, {}, number);
-  return found != in.end() && found->first == body ? &found->second : nullptr;
+  const auto found = std::ranges::lower_bound(in, body.number, {}, number);
+  return found != in.end() && found->first == &body ? found : in.end();
+}
+const HXL3_geometry_change* HXL3_motion_history::motion_of(const HXL3_g_node* body, const step& in) {
+  const auto found = find(*body, in);
+  return found != in.end() ? &found->second : nullptr;
 }
 
 void HXL3_motion_history::record(const std::vector<HXL3_g_node*>& bodies, bool has_new_plan) {
@@ -128,14 +138,21 @@ std::optional<HXL3_linked_bodies> HXL3_motion_history::go_back(const HXL3_change
   };
   if (equations.empty() && can_hold()) return {};  // where they are, as after an undo
   const HXL3_kept_sides sides = sides_of(changed);
-  // The changed constraints tell after how many steps; then all that moved in these returns.
+  // The changed constraints tell after how many steps. Then all that moved in these returns.
+  std::vector<std::size_t> counts;
   for (std::size_t count = 1; count <= steps_.size(); ++count) {
     take_back(steps_[count - 1], ends);
-    if (!held_there(sides, can_hold)) continue;
+    if (held_there(sides, can_hold)) counts.push_back(count);
+    sides.restore();
+  }
+  return_to_start(ends);
+  if (counts.size() > 1)
+    std::ranges::stable_sort(counts, {}, [this](std::size_t count) { return count_displaced(count); });
+  for (const std::size_t count : counts) {
     HXL3_linked_bodies moved = moved_in_last(count, equations);
     // Some have joined rigid sets since.
     if (std::ranges::any_of(moved.bodies, [](HXL3_g_node* body) { return HXL3_free_body_of(*body) != body; }))
-      break;
+      continue;
     return_to_start(moved.bodies);
     for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], moved.bodies);
     measure_variables(moved);
@@ -151,11 +168,18 @@ std::optional<HXL3_linked_bodies> HXL3_motion_history::go_back(const HXL3_change
     all_sides.restore();
     return_to_start(moved.bodies);
     measure_variables(moved);
-    for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], ends);
   }
-  sides.restore();
-  return_to_start(ends);
   return {};
+}
+
+std::size_t HXL3_motion_history::count_displaced(std::size_t n_steps) const {
+  std::unordered_map<const HXL3_g_node*, HXL3_geometry_change> gone;
+  for (const step& each : steps_ | std::views::take(n_steps))
+    for (const auto& [body, change] : each) gone[body] = gone[body] * change;
+  return std::size_t(std::ranges::count_if(gone, [](const auto& each) {
+    const HXL3_geometry_change& change = each.second;
+    return !change.motion.is_identity() || !HXL3_is_zero_length(change.value);
+  }));
 }
 
 void HXL3_motion_history::take_back(const step& last, std::span<HXL3_g_node* const> bodies) const {

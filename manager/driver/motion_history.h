@@ -10,19 +10,20 @@
 #include "foundation/undoable_transform.h"
 #include "linked/linked_bodies.h"
 
-// The motions of the last evaluations. When the application changes values back, the bodies that moved for
+// The motions of the last evaluations. When the application takes changes back, the bodies that moved for
 // them return: from elsewhere, the same constraints may lead to another solution.
 class HXL3_motion_history : HXL3_driver_part {
  public:
   explicit HXL3_motion_history(HXL3_idimension_system& system) : HXL3_driver_part(system) {}
 
   void forget() { steps_.clear(); }
+  void forget(const HXL3_g_node& erased);
   void transform(const HXL3_transform_3d& motion);  // the application has moved the whole model
   // After an evaluation, which may have found a new plan of placement.
   void record(const std::vector<HXL3_g_node*>& bodies, bool has_new_plan);
 
-  // Undoes the fewest steps after which all constraints are satisfied. Returns the bodies that have moved
-  // back. None when there is no such place; then nothing moves.
+  // Returns to the earlier places where all constraints are satisfied, by moving the fewest bodies. Returns
+  // the bodies that have moved back. None when there are no such places; then nothing moves.
   std::optional<HXL3_linked_bodies> go_back(const HXL3_changes& changes);
   // The present evaluation has gone back.
   bool has_gone_back() const { return has_gone_back_; }
@@ -32,9 +33,11 @@ class HXL3_motion_history : HXL3_driver_part {
  private:
   using step = std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>>;  // by the numbers of the bodies
 
+  static step::const_iterator find(const HXL3_g_node& body, const step& in);  // the end if it stayed
   static const HXL3_geometry_change* motion_of(const HXL3_g_node* body, const step& in);  // null if it stayed
   void take_back(const step& last, std::span<HXL3_g_node* const> bodies) const;
   void return_to_start(std::span<HXL3_g_node* const> bodies) const;
+  std::size_t count_displaced(std::size_t n_steps) const;  // bodies that weren't there before these steps
   void measure_variables(const HXL3_linked_bodies& moved) const;
   HXL3_linked_bodies moved_in_last(std::size_t count, std::vector<HXL3_e_node*> equations) const;
 

@@ -170,6 +170,46 @@ TEST(assembly, returns_when_an_inner_part_returns) {
   EXPECT_NEAR(length(foot->at - end), 0, 1e-6);
 }
 
+// Two boxes are mated to a corner, one after the other. Meanwhile, another mate of the first one is deleted
+// and made again, or the second one is reversed as well.
+TEST(assembly, returns_when_a_mate_is_reversed_twice) {
+  const vec axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  for (const bool is_replaced : {true, false}) {
+    host cad;
+    object* parts[] = {cad.body(), cad.body(), cad.body()};
+    cad.fix(parts[0]);
+    constraint* mates[2][3];
+    for (int i = 0; i < 2; ++i)
+      for (int k = 0; k < 3; ++k) {
+        const vec at{1.0 + 4 * i, 2.0 - 3 * i, 7.0 + i};
+        mates[i][k] = cad.distance(cad.plane(parts[i], at, axes[k]),
+                                   cad.plane(parts[i + 1], at + (2.0 + k) * axes[k], axes[k]), 2 + k);
+      }
+    EXPECT_TRUE(cad.solve());
+    std::vector<vec> before;
+    for (const auto& of_box : mates)
+      for (const constraint* each : of_box) before.push_back(each->second->at);
+    const auto turn = [&cad](const constraint* mate, int sense) {
+      mate->dimension->set_align(sense);
+      EXPECT_TRUE(cad.solve());
+    };
+    turn(mates[0][0], -1);
+    if (is_replaced) {
+      mates[0][1]->dimension.reset();
+      EXPECT_TRUE(cad.solve());
+      cad.distance(mates[0][1]->first, mates[0][1]->second, 3);
+      EXPECT_TRUE(cad.solve());
+      turn(mates[0][0], 1);
+    } else {
+      turn(mates[1][0], -1);
+      for (const int sense : {1, 0}) turn(mates[0][0], sense);
+      turn(mates[1][0], 1);
+    }
+    for (std::size_t i = 0; i < before.size(); ++i)
+      EXPECT_LT(length(mates[i / 3][i % 3]->second->at - before[i]), 1e-6) << is_replaced << i;
+  }
+}
+
 // A rod is joined to a table, or to the frame in which the table slides, and lies on a slope. A constraint in
 // the package of the bench moves them. If the rod can't follow, all parts return when this constraint is
 // deleted. Otherwise they stay.
