@@ -126,6 +126,7 @@ void eng_d::lread(ZYR_type_cst& type, eng_n*& first, eng_n*& second) {
 void set_measured_value(eng_d& dimension) {
   eng_d::dimension_data& data = *dimension.as_dimension;
   eng_n *const first = data.first, *const second = data.second;
+  if (first == nullptr || second == nullptr) return;
   data.value = measure(dimension).measured;
   if (is_evaluated(first) || is_evaluated(second) || data.hinge != nullptr || REFENGINE == nullptr) return;
   if (dimension.type() == ZYR_DISTANCE) {

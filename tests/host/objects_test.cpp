@@ -47,6 +47,16 @@ TEST(objects_of_the_host, are_found_in_the_registry) {
   EXPECT_EQ(n, 1);
 }
 
+TEST(constraints, keep_their_value_without_an_end) {
+  host cad;
+  object *const frame = cad.body(), *const lid = cad.plane(cad.body(), {}, {1, 0, 0});
+  constraint* const opening = cad.constrain(ZYR_CODE_ANGLE, cad.plane(frame, {}, {0, 0, 1}), lid);
+  const double drawn = opening->dimension->value();
+  lid->element.reset();
+  opening->dimension->set_hinge(static_cast<eng_ln*>(cad.line(frame, {}, {0, 1, 0})->element.get()));
+  EXPECT_EQ(opening->dimension->value(), drawn);
+}
+
 TEST(elements, have_characteristic_points) {
   host cad;
   object* const body = cad.body();
