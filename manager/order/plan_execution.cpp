@@ -305,10 +305,16 @@ constexpr HXL3_strategy<unsolved_block, bool> strategies[] = {
 };
 
 int plan_execution::run() {
-  while (!queue_.empty()) {
+  // Far outside of the model, rounding errors leave constraints unsatisfied wherever their bodies are placed.
+  constexpr int most_rounds = 10;  // for one block; all tests need at most two
+  int rounds = 0;
+  for (int last = none; !queue_.empty();) {
     unsolved_block next{*this, plan_.block_at(queue_.top().second), {}};
     next.steps = find_unsolved(next.block);
-    if (!next.steps.empty() && !HXL3_run_strategies(strategies, next)) return unsolved_;
+    if (next.steps.empty()) continue;
+    rounds = next.block.number == std::exchange(last, next.block.number) ? rounds + 1 : 1;
+    if (rounds > most_rounds) return next.steps.front();
+    if (!HXL3_run_strategies(strategies, next)) return unsolved_;
   }
   return none;
 }

@@ -722,6 +722,23 @@ TEST(assembly, knows_fixed_elements_without_a_solve) {
   EXPECT_EQ(freedoms_of(cad, leaf).rotations, 0);
 }
 
+// Far away, rounding errors exceed the tolerance wherever the parts are placed.
+TEST(assembly, is_solved_in_finite_time_far_away) {
+  host cad;
+  object *const cup = cad.body(), *const lid = cad.body();
+  const vec up{0, 0, 1}, oblique{1, 1, 1};
+  object* const inner = cad.cone(lid, {}, oblique, 0.1);
+  cad.join(ZYR_COINCIDENCE, cad.cone(cup, {0, 0, -5.4}, up, 0.1), inner);
+  object* const edge = cad.line(cup, {}, oblique);
+  cad.distance(edge, cad.line(lid, {}, oblique), 0);
+  cad.when_moved = [](object*) { throw ZYRError(); };
+  EXPECT_THROW(cad.solve(), ZYRError);
+  cad.when_moved = nullptr;
+  double far_away[4][4] = {{1, 0, 0, 0}, {0, 1, 0, 1e12}, {0, 0, 1, 0}, {0, 0, 0, 1}};
+  cad.assembly()->element->move_opt(far_away);
+  cad.solve();
+}
+
 // Two cabinets are moved apart, and neither is fixed. Boxes lie loosely on a shelf of one of them.
 TEST(assembly, leaves_nothing_behind_that_lies_on_a_moved_part) {
   const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
