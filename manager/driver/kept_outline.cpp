@@ -15,6 +15,7 @@
 #include "linked/trial.h"
 #include "numeric/levenberg_marquardt.h"
 #include "numeric/row_assembly.h"
+#include "numeric/rows/goal_rows.h"
 
 namespace {
 
@@ -26,16 +27,27 @@ bool is_drawn(const HXL3_g_node* body) {
 }
 
 // Constraints hold a drawing in its plane. Frames and nets in space have no outline.
-bool lies_in_plane(const HXL3_g_node& drawn) {
+const HXL3_g_node* plane_of(const HXL3_g_node& drawn) {
   for (const HXL3_h_node& half : drawn.h_nodes)
-    if (half.d_node().is_dimension(HXL3_COINCIDENT) && half.d_node().other_end(&drawn)->geometry->is_plane())
-      return true;
-  return false;
+    if (const HXL3_g_node* const other = half.d_node().other_end(&drawn);
+        half.d_node().is_dimension(HXL3_COINCIDENT) && other->geometry->is_plane())
+      return other;
+  return nullptr;
 }
 
 // --- Sides: the parts of lines and circles between neighbouring corners ---
 
-// A circle that touches a line counts as a corner, unless points mark the ends of both.
+// Along a line, or the angle around a circle.
+double place_on(const HXL3_g_node& carrier, const HXL3_g_node& corner) {
+  const HXL3_geometry& g = *carrier.geometry;
+  const HXL3_vec_3d offset = corner.geometry->position() - g.position();
+  if (carrier.type == HXL3_g_node_type::line) return dot(offset, g.direction());
+  return std::atan2(dot(offset, cross(g.direction(), g.reference_direction())),
+                    dot(offset, g.reference_direction()));
+}
+
+// In their order as drawn. A circle that touches a line counts as a corner, unless points mark the ends of
+// both.
 std::vector<HXL3_g_node*> corners_on(const HXL3_g_node& carrier) {
   std::vector<HXL3_g_node*> points, arcs;
   for (const HXL3_h_node& half : carrier.h_nodes) {
@@ -44,7 +56,12 @@ std::vector<HXL3_g_node*> corners_on(const HXL3_g_node& carrier) {
     if (other->type == HXL3_g_node_type::point && d.is_dimension(HXL3_COINCIDENT)) points.push_back(other);
     if (other->type == HXL3_g_node_type::circle && d.is_dimension(HXL3_TANGENT)) arcs.push_back(other);
   }
-  return points.size() < 2 && carrier.type == HXL3_g_node_type::line ? arcs : points;
+  std::vector<HXL3_g_node*>& corners =
+      points.size() < 2 && carrier.type == HXL3_g_node_type::line ? arcs : points;
+  if (corners.size() < 2 || corners.size() > HXL3_few) return {};
+  const HXL3_as_drawn view;
+  std::ranges::sort(corners, {}, [&](const HXL3_g_node* corner) { return place_on(carrier, *corner); });
+  return std::move(corners);
 }
 
 std::vector<const HXL3_g_node*> lines_through(const HXL3_g_node& corner) {
@@ -64,54 +81,85 @@ bool have_to_meet(const HXL3_g_node& corner, const HXL3_g_node& other) {
                                [&others](auto* line) { return std::ranges::count(others, line) > 0; }) > 1;
 }
 
-// Along a line, or the angle around a circle.
-double place_on(const HXL3_g_node& carrier, const HXL3_g_node& corner) {
-  const HXL3_geometry& g = *carrier.geometry;
-  const HXL3_vec_3d offset = corner.geometry->position() - g.position();
-  if (carrier.type == HXL3_g_node_type::line) return dot(offset, g.direction());
-  return std::atan2(dot(offset, cross(g.direction(), g.reference_direction())),
-                    dot(offset, g.reference_direction()));
-}
+// --- How much a side has changed ---
 
-// Its length as drawn, and now; negative if its corners have passed each other.
-struct side {
-  double drawn, now;
+// 0 if the length hasn't changed, 1 for a side without length or an endless one, and more if it is reversed.
+double distortion(double drawn, double now) { return now < drawn ? 1.0 - now / drawn : 1.0 - drawn / now; }
 
-  // 0 if the length hasn't changed, 1 for a side without length or an endless one, and more if it is
-  // reversed.
-  double distortion() const { return now < drawn ? 1.0 - now / drawn : 1.0 - drawn / now; }
-};
-
-std::vector<side> sides_on(const HXL3_g_node& carrier) {
+double greatest_distortion_on(const HXL3_g_node& carrier) {
   const std::vector<HXL3_g_node*> corners = corners_on(carrier);
-  if (corners.size() < 2 || corners.size() > HXL3_few) return {};
-  std::vector<side> places, sides;
-  for (const HXL3_g_node* corner : corners) {
-    if (corner != corners.front() && have_to_meet(*corner, *corners.front())) return {};
-    const double now = place_on(carrier, *corner);
+  for (const HXL3_g_node* corner : corners)
+    if (corner != corners.front() && have_to_meet(*corner, *corners.front())) return 0.0;
+  const auto length_between = [&carrier](const HXL3_g_node* from, const HXL3_g_node* to) {
+    return place_on(carrier, *to) - place_on(carrier, *from);
+  };
+  double greatest = 0.0;
+  for (std::size_t i = 1; i < corners.size(); ++i) {
+    double now = length_between(corners[i - 1], corners[i]);
+    const double radius = carrier.geometry->radius();
     const HXL3_as_drawn view;
-    places.push_back({place_on(carrier, *corner), now});
-  }
-  std::ranges::sort(places, {}, &side::drawn);
-  const double radius = carrier.geometry->radius();
-  const HXL3_as_drawn view;
-  for (std::size_t i = 1; i < places.size(); ++i) {
-    side next{places[i].drawn - places[i - 1].drawn, places[i].now - places[i - 1].now};
+    double drawn = length_between(corners[i - 1], corners[i]);
     if (carrier.type == HXL3_g_node_type::circle) {  // the shorter arc, and to where that has gone
       constexpr double full_turn = 2.0 * std::numbers::pi;
-      const double drawn = std::remainder(next.drawn, full_turn),
-                   now = drawn + std::remainder(next.now - drawn, full_turn);
-      next = {std::abs(drawn) * carrier.geometry->radius(), std::copysign(1.0, drawn) * now * radius};
+      const double turn = std::remainder(drawn, full_turn);
+      now = std::copysign(radius, turn) * (turn + std::remainder(now - turn, full_turn));
+      drawn = carrier.geometry->radius() * std::abs(turn);
     }
-    if (!HXL3_is_zero_length(next.drawn)) sides.push_back(next);
+    if (!HXL3_is_zero_length(drawn)) greatest = std::max(greatest, distortion(drawn, now));
   }
-  return sides;
+  return greatest;
+}
+
+// --- Sides that cross each other ---
+
+struct side {
+  const HXL3_g_node *from, *to;
+  bool has_moved;
+
+  bool has_end(const HXL3_g_node* corner) const { return corner == from || corner == to; }
+  // Whether a corner lies to its left.
+  bool is_left(const HXL3_g_node& corner, const HXL3_dir_3d& normal) const {
+    const HXL3_vec_3d start = from->geometry->position();
+    return dot(cross(to->geometry->position() - start, corner.geometry->position() - start), normal) > 0.0;
+  }
+};
+
+bool do_cross(const side& a, const side& b, const HXL3_dir_3d& normal) {
+  return a.is_left(*b.from, normal) != a.is_left(*b.to, normal) &&
+         b.is_left(*a.from, normal) != b.is_left(*a.to, normal);
+}
+
+// Whether moved sides cross others, which they didn't as drawn. Arcs count as their chords.
+bool do_moved_sides_cross(const HXL3_g_node& plane, const std::vector<HXL3_g_node*>& moved) {
+  const std::unordered_set<const HXL3_g_node*> have_moved(moved.begin(), moved.end());
+  std::vector<side> sides;
+  for (const HXL3_h_node& half : plane.h_nodes) {
+    const HXL3_g_node& carrier = *half.d_node().other_end(&plane);
+    if (!carrier.has_type(line_or_circle)) continue;
+    const std::vector<HXL3_g_node*> corners = corners_on(carrier);
+    for (std::size_t i = 1; i < corners.size(); ++i)
+      sides.push_back({corners[i - 1], corners[i],
+                       have_moved.contains(corners[i - 1]) || have_moved.contains(corners[i])});
+    if (sides.size() > HXL3_many) return false;
+  }
+  const HXL3_dir_3d normal = plane.geometry->direction();
+  for (const side& a : sides)
+    for (const side& b : sides) {
+      if (!a.has_moved || a.has_end(b.from) || a.has_end(b.to) || !do_cross(a, b, normal)) continue;
+      const HXL3_as_drawn view;
+      if (!do_cross(a, b, normal)) return true;
+    }
+  return false;
 }
 
 double greatest_distortion(const std::vector<HXL3_g_node*>& bodies) {
+  constexpr double of_crossing_sides = 2.0;  // as of a side that is reversed
   std::vector<const HXL3_g_node*> carriers;  // lines and circles among the bodies, or on which these lie
+  const HXL3_g_node* plane = nullptr;
   for (const HXL3_g_node* body : bodies) {
-    if (!lies_in_plane(*body)) continue;
+    const HXL3_g_node* const own_plane = plane_of(*body);
+    if (!own_plane) continue;
+    plane = own_plane;
     if (body->has_type(line_or_circle)) carriers.push_back(body);
     if (body->type != HXL3_g_node_type::point) continue;
     for (const HXL3_h_node& half : body->h_nodes) {
@@ -124,15 +172,37 @@ double greatest_distortion(const std::vector<HXL3_g_node*>& bodies) {
   const auto duplicates = std::ranges::unique(carriers);
   carriers.erase(duplicates.begin(), duplicates.end());
   double greatest = 0.0;
-  for (const HXL3_g_node* carrier : carriers)
-    for (const side& each : sides_on(*carrier)) greatest = std::max(greatest, each.distortion());
+  for (const HXL3_g_node* carrier : carriers) greatest = std::max(greatest, greatest_distortion_on(*carrier));
+  if (plane && greatest < of_crossing_sides && do_moved_sides_cross(*plane, bodies)) return of_crossing_sides;
   return greatest;
 }
 
 // --- Another solution ---
 
-// From where the bodies were drawn. The errors shrink in equal parts, each by the least motion of the
-// corners: lines and circles follow them.
+// Each corner keeps its offset from the next one, and from the centre of its arc, as far as the constraints
+// allow. The longer a side is, the more it may change.
+void keep_offsets(HXL3_subdiagram& system, const HXL3_linked_bodies& drawing) {
+  // In sizes of the drawing. With a tenth of this, three times as many outlines break. With more, the
+  // whole drawing shifts before a long side changes.
+  constexpr double weight = 2e-4;
+  const auto keep = [&](HXL3_g_node& from, HXL3_g_node& to) {
+    const double offset = length(to.geometry->position() - from.geometry->position());
+    if (!HXL3_is_zero_length(offset))
+      system.add_row<HXL3_offset_goal_row>(from, to, weight * system.size() / offset);
+  };
+  for (HXL3_g_node* carrier : drawing.bodies) {
+    if (!carrier->has_type(line_or_circle)) continue;
+    const std::vector<HXL3_g_node*> corners = corners_on(*carrier);
+    for (std::size_t i = 0; i < corners.size(); ++i)
+      if (carrier->type == HXL3_g_node_type::circle)
+        keep(*carrier, *corners[i]);
+      else if (i > 0)
+        keep(*corners[i - 1], *corners[i]);
+  }
+}
+
+// From where the bodies were drawn. The errors shrink in equal parts. Corners move as little as they can, and
+// lines and circles follow them.
 bool move_corners_evenly(const HXL3_linked_bodies& drawing) {
   constexpr int part_count = 4;  // with one part, some arcs turn over
   constexpr double weight_of_corner = 100.0;
@@ -145,12 +215,13 @@ bool move_corners_evenly(const HXL3_linked_bodies& drawing) {
     weights.resize(system.unknown_count(), body->type == HXL3_g_node_type::point ? weight_of_corner : 1.0);
   }
   HXL3_build_rows_as_drawn(system, rows);
+  keep_offsets(system, drawing);
   HXL3_normal_equations normal(system);
   std::ranges::copy(weights, normal.weights().begin());
   std::vector<double> step(system.unknown_count());
   for (int parts_left = part_count; parts_left > 0; --parts_left) {
     if (!system.evaluate()) return false;
-    normal.read(system);
+    normal.read(system.all_equations());
     normal.solve(HXL3_damping, step);
     for (double& each : step) each /= parts_left;
     system.take_step(step.data());
@@ -170,8 +241,8 @@ void HXL3_keep_outline(HXL3_idimension_system& system, HXL3_linked_bodies& moved
   // Of the distortion: otherwise as many corners stay as can.
   constexpr double clearly_less = 0.8;
   if (moved.bodies.size() > HXL3_many) return;
-  const double distortion = greatest_distortion(moved.bodies);
-  if (distortion < most_distortion) return;
+  const double before = greatest_distortion(moved.bodies);
+  if (before < most_distortion) return;
   HXL3_linked_bodies drawing;
   for (const HXL3_linked_nodes& each :
        HXL3_find_connected_components(moved.bodies, {}, &HXL3_v_node::is_satisfied))
@@ -184,7 +255,7 @@ void HXL3_keep_outline(HXL3_idimension_system& system, HXL3_linked_bodies& moved
   evenly.before.places.go_as_drawn();
   for (HXL3_d_node* d : drawing.constraints) HXL3_read_sides(*d);
   if (!evenly.keep(move_corners_evenly(drawing) &&
-                   greatest_distortion(drawing.bodies) < clearly_less * distortion))
+                   greatest_distortion(drawing.bodies) < clearly_less * before))
     return;
   HXL3_note_strategy("outline: all corners a little", true);
   const std::unordered_set<const HXL3_g_node*> known(moved.bodies.begin(), moved.bodies.end());

@@ -13,6 +13,7 @@
 #include "numeric/rows/angle_row.h"
 #include "numeric/rows/dimension_row.h"
 #include "numeric/rows/gap_row.h"
+#include "numeric/rows/goal_rows.h"
 #include "numeric/rows/number_rows.h"
 #include "numeric/rows/ordinary_row.h"
 #include "numeric/rows/special_rows.h"
@@ -410,6 +411,12 @@ const row_case cases[] = {
        HXL3_d_node& d = g.dimension(HXL3_DISTANCE, curve, other, 1);
        const std::array<HXL3_v_node*, 2> constraints{&dependence, &d};
        HXL3_build_rows(system, constraints);
+     }},
+    {"the offset between two points",
+     [](row_graph& g, HXL3_subdiagram& system) {
+       HXL3_g_node &from = g.point({1, 2, 3}), &to = g.point({4, 4, 5});
+       free_all(system, {&from, &to});
+       system.add_row<HXL3_held_row<HXL3_offset_goal_row>>(from, to, 0.5);
      }},
     {"a linear equation",
      [](row_graph& g, HXL3_subdiagram& system) {

@@ -193,6 +193,33 @@ TEST(sketches, keep_the_order_of_the_corners) {
   EXPECT_GT(high->at.y, low->at.y + 3);
 }
 
+// Alone, the second corner would pass the other end of its groove, or go through the side above.
+TEST(sketches, take_the_neighbours_of_a_corner_along) {
+  const struct {
+    std::vector<vec> corners;
+    vec from, to;  // a line at a distance, and the way of the corner
+    std::size_t opposite;
+  } cases[] = {
+      {{{5, 5, 0}, {40, 6, 0}, {41, 20, 0}, {55, 21, 0}, {54, 5, 0}, {90, 6, 0}, {88, 70, 0}, {7, 71, 0}},
+       y,
+       {18, 0, 0},
+       4},
+      {{{5, 20, 0}, {55, 21, 0}, {104, 20, 0}, {105, 28, 0}, {4, 29, 0}}, x, {0, 11, 0}, 3}};
+  for (const auto& drawn : cases) {
+    sketch plate;
+    std::vector<geometry*> corners;
+    for (const vec& at : drawn.corners) corners.push_back(plate.point_at(at.x, at.y));
+    for (std::size_t i = 0; i < corners.size(); ++i)
+      plate.line_through(corners[i], corners[(i + 1) % corners.size()]);
+    plate.evaluate();
+    const vec& to = drawn.to;
+    plate.distance(corners[1], plate.fixed(plate.line({}, drawn.from)), dot(corners[1]->at + to, unit(to)));
+    plate.re_evaluate();
+    EXPECT_TRUE(plate.satisfied());
+    EXPECT_GT(dot(corners[drawn.opposite]->at - corners[1]->at, unit(to)), 0);
+  }
+}
+
 // If both corners of the bottom fell together, it would be parallel to anything.
 TEST(sketches, keep_the_corners_of_a_symmetric_groove_apart) {
   sketch groove;

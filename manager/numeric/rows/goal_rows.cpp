@@ -39,6 +39,17 @@ bool HXL3_arrow_goal_row::evaluate(HXL3_equation* equations) const {
   return true;
 }
 
+bool HXL3_offset_goal_row::evaluate(HXL3_equation* equations) const {
+  const HXL3_vec_3d change = to_->point - from_->point - offset_;
+  for (int i = 0; i < 3; ++i) {
+    const HXL3_vec_3d force = weight_ * world_axes[i];
+    equations[i].residual = dot(change, force);
+    equations[i].push(to_, to_->point, force);
+    equations[i].push(from_, from_->point, -force);
+  }
+  return true;
+}
+
 // The nearest point slides along the curve when that moves, but to first order this doesn't change the
 // distance.
 bool HXL3_curve_to_ray_row::evaluate(HXL3_equation* equations) const {

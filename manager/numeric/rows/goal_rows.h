@@ -35,6 +35,23 @@ class HXL3_arrow_goal_row : public HXL3_matrix_row {
   const HXL3_vec_3d arrow_, to_;
 };
 
+// The offset between two points or centres, as at the start.
+class HXL3_offset_goal_row : public HXL3_matrix_row {
+ public:
+  HXL3_offset_goal_row(HXL3_subdiagram& system, HXL3_g_node& from, HXL3_g_node& to, double weight)
+      : HXL3_matrix_row(system, 3),
+        from_(end(from)),
+        to_(end(to)),
+        offset_(to_->point - from_->point),
+        weight_(weight) {}
+  bool evaluate(HXL3_equation* equations) const override;
+
+ private:
+  const HXL3_row_end from_, to_;
+  const HXL3_vec_3d offset_;
+  const double weight_;
+};
+
 // The point of a line or circle that is nearest to a ray.
 class HXL3_curve_to_ray_row final : public HXL3_matrix_row {
  public:
