@@ -15,6 +15,10 @@ namespace {
 
 using support = HXL3_dragged_mechanism::support;
 
+void translate_all(const HXL3_projection& p, const HXL3_vec_3d& way) {
+  p.move_all({}, [&way](const HXL3_body&) { return way; });
+}
+
 // Whether fixed geometry lets all bodies be translated together, as a floor does.
 bool can_be_pushed_away(const HXL3_projection& p) {
   std::vector<HXL3_vec_3d> translations(p.system.unknown_count());
@@ -34,21 +38,20 @@ bool can_be_pushed_away(const HXL3_projection& p) {
   // translation is tried.
   return std::ranges::any_of(open.basis(), [&p](const HXL3_small_motion& each) {
     const HXL3_vec_3d translation = HXL3_small_fraction * p.mechanism().size() * each.translation;
-    p.move_all({}, [&translation](const HXL3_body&) { return translation; });
+    translate_all(p, translation);
     const bool do_constraints_hold = p.system.evaluate() && HXL3_greatest_error(p.system) <= 1.0;
     p.system.restore(p.start);
     return do_constraints_hold;
   });
 }
 
-// Translates all bodies together, so that the base is where it was when the drag began.
-void return_base(const HXL3_projection& p) {
+// The translation of the base to where it was when the drag began.
+HXL3_vec_3d way_home_of_base(const HXL3_projection& p) {
   const std::vector<support>& supports = p.mechanism().supports();
   const std::size_t base = std::ranges::find(supports, support::base) - supports.begin();
   HXL3_g_node& body = *p.bodies()[base];
   const HXL3_vec_3d place = body.centroid();
-  const HXL3_vec_3d way_home = p.trail().motion_home(base, body).apply_to_point(place) - place;
-  p.move_all({}, [&way_home](const HXL3_body&) { return way_home; });
+  return p.trail().motion_home(base, body).apply_to_point(place) - place;
 }
 
 // Marks the freedoms of the given supports, or only their rotations.
@@ -94,15 +97,18 @@ bool HXL3_can_open_on_hinge(const HXL3_projection& p) {
 // Instead, the part on the hinge moves first. The carriers, such as the arms of a lamp, follow if the hand
 // isn't reached, and then the base. That is rotated last, as a column that turns in its sleeve.
 //
-// Each step begins with the base where it was when the drag began. So one long step of the hand leads to the
-// same place as ten short ones.
+// This begins with the base where it was when the drag began. So one long step of the hand leads to the same
+// place as ten short ones. If the base has to move after all, everything first returns from there. Otherwise
+// the base would leave what only touches the part behind, and farther in each step.
 HXL3_projection::outcome HXL3_open_on_hinge(HXL3_projection& p) {
   const auto is_support = [](support each) { return each != support::none; };
   const auto is_base = [](support each) { return each == support::base; };
-  return_base(p);
-  const bool is_reached = approach_hand(p, hold(p, held_freedoms::all, is_support));
+  const HXL3_vec_3d way_home = way_home_of_base(p);
+  translate_all(p, way_home);
+  bool is_reached = approach_hand(p, hold(p, held_freedoms::all, is_support));
   if (!is_reached && std::ranges::count(p.mechanism().supports(), support::carrier) > 0)
-    approach_hand(p, hold(p, held_freedoms::all, is_base));
+    is_reached = approach_hand(p, hold(p, held_freedoms::all, is_base));
+  if (!is_reached) translate_all(p, -way_home);
 
   const std::vector<char> base_upright = hold(p, held_freedoms::rotations, is_base);
   if (!HXL3_reach_goals(p.system, p.normal, p.all_but_translations()) &&

@@ -339,6 +339,27 @@ TEST(drag, opens_a_lid_and_leaves_its_chest) {
   }
 }
 
+// The frame follows its open door, from which a ball lies aside.
+TEST(drag, draws_a_frame_by_its_door_and_leaves_what_touches_the_door) {
+  constexpr vec x{1, 0, 0}, z{0, 0, 1};
+  host cad;
+  object *const room = cad.body(), *const frame = cad.body(), *const door = cad.body(), *ball = cad.body();
+  cad.fix(room);
+  object *const floor = cad.plane(room, {}, z), *const post = cad.line(frame, {}, z);
+  cad.coincide(cad.plane(frame, {}, z), floor);
+  cad.coincide(cad.line(door, {}, z), post);
+  cad.coincide(cad.plane(door, {}, z), floor);
+  cad.point(door, {80, 0, 30});
+  const vec aside = unit({1, 3, 0}), at = vec{40, 0, 0} + 10 * aside;
+  object* const round = cad.sphere(ball, at, 10);
+  cad.constrain(ZYR_CODE_TANGENCY, cad.plane(door, {40, 0, 0}, aside), round);
+  EXPECT_TRUE(cad.solve());
+  for (int i = 0; i < 10; ++i) cad.drag({door}, motion::translation(5 * x));
+  EXPECT_LT(length(post->at - 50 * x), 1e-5);
+  EXPECT_LT(length(round->at - at), 20);
+  cad.end_drag();
+}
+
 // Both wheels stand on the road. The user takes one of them at its rim.
 TEST(drag, turns_a_wheel_and_leaves_its_cart) {
   host cad;
