@@ -214,7 +214,7 @@ class ReportEnd(gdb.Breakpoint):
 class DragStep(gdb.Breakpoint):  # its end
     def stop(self):
         gap = float(argument("gap"))
-        if gap > 1e-6 and function_of(gdb.selected_frame().older()) == "HXL3_drag_session::take_step":
+        if gap > 1e-6 and function_of(gdb.selected_frame().older()) == "HXL3_drag_session::go_to_target":
             show(f"{gap:.3g} away from the hand", len(list(callers())))
         return False
 

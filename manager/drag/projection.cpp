@@ -154,7 +154,8 @@ bool satisfy_constraints(HXL3_subdiagram& system) {
 }
 
 // None, and nothing has moved, if further axes have to stay parallel.
-std::optional<HXL3_step_result> try_goal(const HXL3_step_problem& problem, const HXL3_hand_goal& goal) {
+std::optional<HXL3_step_result> try_goal(const HXL3_step_problem& problem, const HXL3_hand_goal& goal,
+                                         bool may_axes_slip) {
   HXL3_dragged_mechanism& mechanism = problem.mechanism;
   HXL3_step_result result{.gap = problem.trail.gap_before()};
   bool have_axes_slipped = false;
@@ -183,7 +184,7 @@ std::optional<HXL3_step_result> try_goal(const HXL3_step_problem& problem, const
     const bool is_stuck = result.end != HXL3_step_end::too_few_bodies &&
                           result.gap > HXL3_linear_resolution() &&
                           result.gap >= (1.0 - HXL3_negligible) * gap;
-    have_axes_slipped = mechanism.hold_slipped_axes(system, is_stuck);
+    have_axes_slipped = !may_axes_slip && mechanism.hold_slipped_axes(system, is_stuck);
     return !have_axes_slipped;
   });
   if (have_axes_slipped) return {};
@@ -197,7 +198,12 @@ HXL3_step_result HXL3_project_onto_constraints(const HXL3_step_problem& problem)
   for (const HXL3_hand_goal& goal : problem.hand.goals()) {
     problem.mechanism.release_axes();
     std::optional<HXL3_step_result> found;
-    while (!found) found = try_goal(problem, goal);
+    while (!found) found = try_goal(problem, goal, false);
+    // Other constraints may keep the axes from becoming parallel. Then they only come close to it.
+    if (!found->is_placed() && problem.mechanism.has_held_axes() && problem.mechanism.do_all_move()) {
+      problem.mechanism.release_axes();
+      found = try_goal(problem, goal, true);
+    }
     result = *found;
     // The session tries again with the bodies that have to make way for this goal.
     if (result.end == HXL3_step_end::too_few_bodies && !problem.mechanism.do_all_move()) break;

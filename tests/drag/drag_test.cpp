@@ -1456,6 +1456,22 @@ TEST(drag, doesnt_turn_a_body_that_slides_along_a_curved_rail) {
   expect_near(side->at, shoe->at + vec{1, 2, 0});
 }
 
+// The line comes closer to parallel with one of the others, but three distances don't let it become parallel.
+TEST(drag, moves_a_line_that_is_nearly_parallel_to_its_neighbours) {
+  application app;
+  const vec at{0.144, 1.422, 0.878}, along = unit({-0.3, -0.7, 0.648}), post{0.225, -3.406, -4.121};
+  geometry* line = app.line(at, along);
+  app.distance(line, app.fixed(app.point(post)), length(cross(post - at, along)));
+  for (const auto& [beside, other] : {std::pair(vec{-0.967, 2.209, 0.015}, vec{0.165, -0.942, -0.291}),
+                                      {{-0.948, -5.372, -0.045}, {-0.255, -0.748, 0.613}}})
+    app.distance(line, app.fixed(app.line(beside, unit(other))),
+                 std::abs(dot(beside - at, unit(cross(along, other)))));
+  app.evaluate();
+  app.drag({line}, motion::translation({0.3, 0, 0}));
+  EXPECT_GT(length(line->along - along), 0.01);
+  EXPECT_TRUE(app.satisfied());
+}
+
 // Turns about a fixed bearing.
 struct wheel {
   static constexpr vec x{1, 0, 0};
