@@ -117,7 +117,7 @@ outcome solve_directions_first(solver& s) {
   s.let_members_follow();
   s.read_sides();
   // A descent may find nearer places, but boxes would end oblique there. Here they stand straight.
-  if (s.linked.hold()) return outcome::nearest;
+  if (s.linked.axes_of_faces() && s.linked.hold()) return outcome::nearest;
   return solved_if(s.descend());
 }
 
