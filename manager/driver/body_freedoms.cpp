@@ -11,6 +11,7 @@
 #include "nodes/set_g_node.h"
 #include "order/construction_plan.h"
 #include "preproc/joint_sequence.h"
+#include "preproc/preproc.h"
 
 // How a rigid set can still move. Its constraints allow a space of instantaneous motions. The reported
 // rotations and translations are a basis of this space, with as many finite motions as possible.
@@ -297,6 +298,11 @@ HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_fre
   std::optional<HXL3_linked_nodes> leading = plan_.mobility_scope_of(body);
   HXL3_linked_nodes linked =
       leading ? std::move(*leading) : HXL3_find_linked_with(std::array{g}, node_lists_);
+  // Redundant constraints may be as inexact as the resolution, and would hold the set.
+  const HXL3_implied implied = HXL3_current_preproc().find_implied(linked.as_bodies());
+  std::erase_if(linked.constraints, [&implied](HXL3_v_node* v) {
+    return implied.contains(v) && !v->as_d_node()->is_purely_angular();
+  });
   const HXL3_vec_3d middle = middle_of(members);
   const auto report = [&](const viewpoint& from, const space& free, const std::array<space, 2>& finite,
                           double finite_tolerance) {

@@ -11,12 +11,16 @@
 
 namespace {
 
+// Motions of length 1 that differ by less count as one: slides that go the same way may be as inexact as the
+// resolution.
+constexpr double one_motion = HXL3_nearly_parallel;
+
 // A space of small motions generates a group if it contains all commutators (a Lie algebra).
 bool is_group(const HXL3_motion_space& motions) {
   const auto leads_out = [&motions](const HXL3_small_motion& a, const HXL3_small_motion& b) {
     const HXL3_small_motion commutator{cross(a.rotation, b.rotation),
                                        cross(a.rotation, b.translation) - cross(b.rotation, a.translation)};
-    return length(commutator - motions.project(commutator)) > HXL3_negligible;
+    return length(commutator - motions.project(commutator)) > one_motion;
   };
   for (const HXL3_small_motion& a : motions.basis())
     for (const HXL3_small_motion& b : motions.basis())
@@ -29,7 +33,7 @@ bool is_group(const HXL3_motion_space& motions) {
 std::optional<HXL3_motion_space> HXL3_add_up_joints(std::span<const HXL3_motion_space> joints) {
   const auto all = HXL3_motion_space::of_free_body();
   HXL3_motion_space complement = all;
-  for (const HXL3_motion_space& each : joints) complement = complement.orthogonal_to(each);
+  for (const HXL3_motion_space& each : joints) complement = complement.orthogonal_to(each, one_motion);
   const HXL3_motion_space sum = all.orthogonal_to(complement);
   return is_group(sum) ? std::optional(sum) : std::nullopt;
 }

@@ -108,9 +108,9 @@ HXL3_motion_space HXL3_motion_space::intersection_with(const HXL3_motion_space& 
   return kernel_of([&other](const HXL3_small_motion& m) { return m - other.project(m); }, tolerance);
 }
 
-HXL3_motion_space HXL3_motion_space::orthogonal_to(const HXL3_motion_space& other) const {
+HXL3_motion_space HXL3_motion_space::orthogonal_to(const HXL3_motion_space& other, double tolerance) const {
   HXL3_motion_space rest = *this;
-  for (const HXL3_small_motion& each : other.basis_) rest.remove_direction(each);
+  for (const HXL3_small_motion& each : other.basis_) rest.remove_direction(each, tolerance);
   return rest;
 }
 

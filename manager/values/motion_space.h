@@ -75,7 +75,7 @@ class HXL3_motion_space {
   void remove_direction(const HXL3_small_motion& direction, double tolerance = 1e-6);
   HXL3_motion_space translations() const;
   HXL3_motion_space intersection_with(const HXL3_motion_space& other, double tolerance = 1e-6) const;
-  HXL3_motion_space orthogonal_to(const HXL3_motion_space& other) const;
+  HXL3_motion_space orthogonal_to(const HXL3_motion_space& other, double tolerance = 1e-6) const;
   // The unit motion with the largest image.
   HXL3_small_motion most_changed_by(const auto& map) const { return largest_of(images(map)); }
 

@@ -336,6 +336,48 @@ TEST(body_freedoms, of_a_chain_are_those_of_its_joints_together) {
   }
 }
 
+// As parts are that were imported, or drawn with rounded numbers.
+TEST(body_freedoms, dont_depend_on_errors_within_the_resolution) {
+  const auto count = [](application& app, geometry* set) {
+    app.evaluate();
+    HXL3_freedoms found;
+    EXPECT_EQ(HXL3_underdefined_dof(app.system(), app.node(set), &found), HXL3_DOF_SUCCEED);
+    return std::pair(found.finite_rotations, found.finite_translations);
+  };
+  const auto join = [](application& app, geometry* below, geometry* above, const vec& at, const vec& along,
+                       const vec& error = {}) {
+    geometry *line = app.line(at, along), *other = app.line(at + error, along);
+    app.move_to_set(line, below), app.move_to_set(other, above);
+    app.coincident(line, other);
+  };
+  const auto lay = [](application& app, geometry* below, geometry* above, const vec& at, const vec& normal) {
+    geometry *face = app.plane(at, normal), *other = app.plane(at, normal);
+    app.move_to_set(face, below), app.move_to_set(other, above);
+    app.coincident(face, other);
+  };
+  {
+    application app(1e-3);
+    geometry *frame = app.fixed(app.set({app.point({})})), *door = app.set({app.point({9, 0, 0})}),
+             *handle = app.set({app.point({30, 5, 50})});
+    join(app, frame, door, {}, z);
+    join(app, frame, door, 70 * z, z, {1e-4, 0, 0});
+    lay(app, frame, door, {}, z);
+    join(app, door, handle, {30, 0, 50}, y);
+    lay(app, door, handle, {30, 0, 50}, y);
+    EXPECT_EQ(count(app, handle), std::pair(2, 0));
+  }
+  {
+    application app(1e-3);  // two slides, one on the other
+    geometry* last = app.fixed(app.set({app.point({})}));
+    for (const vec& along : {x, unit({1, 0, 1e-5})}) {
+      geometry* slide = app.set({app.point({1, 2, 3})});
+      for (const vec& at : {vec{}, 20 * y}) join(app, last, slide, at, along);
+      last = slide;
+    }
+    EXPECT_EQ(count(app, last), std::pair(0, 1));
+  }
+}
+
 // The arm could turn about its pin. But its face is the mirror image of a fixed face, and the mirror only
 // slides along another face of the arm.
 TEST(body_freedoms, are_none_where_a_mirror_leaves_a_single_angle) {
