@@ -139,11 +139,12 @@ bool move(new_parts& parts, const HXL3_linked_bodies& group) {
 
 // --- The strategies ---
 
-// All constraints on the newest body but the new one hold it in place: it may be on the wrong side.
+// All other constraints on the newest body hold it in place: it may be on the wrong side. Or they only join
+// it to known geometry, along which it may slide: then its older neighbours stay.
 bool move_newest_body(next_move& next) {
   return std::ranges::any_of(next.unsatisfied, [&next](HXL3_d_node* d) {
     const HXL3_linked_bodies newest = newest_at(*d, next.parts.all);
-    return is_held(newest) && move(next.parts, newest);
+    return (is_held(newest) || next.groups.rank_of(*newest.bodies.front()) == 0) && move(next.parts, newest);
   });
 }
 
@@ -180,10 +181,8 @@ bool search_for_loose_part(next_move& next) {
   return false;
 }
 
-bool may_search(const next_move& next) { return next.parts.effort != HXL3_effort::descent; }
-
 constexpr HXL3_strategy<next_move, bool> strategies[] = {
-    {"new parts: newest body", may_search, move_newest_body},
+    {"new parts: newest body", HXL3_always, move_newest_body},
     {"new parts: beside all larger groups", HXL3_always, move_beside_all_larger},
     {"new parts: search for a loose part", HXL3_always, search_for_loose_part},
     {"new parts: beside one larger group", HXL3_always, move_beside_one_larger},

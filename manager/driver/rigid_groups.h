@@ -21,12 +21,11 @@ class HXL3_rigid_groups {
   HXL3_rigid_groups(const HXL3_linked_bodies& component, std::span<HXL3_d_node* const> unsatisfied);
 
   std::size_t count() const { return groups_.size(); }  // without rank 0
+  std::size_t rank_of(HXL3_g_node& end) const;
   // A group, with its constraints to groups of the ranks from `first` to before `end`.
   HXL3_linked_bodies joined_to(std::size_t rank, std::size_t first, std::size_t end) const;
 
  private:
-  std::size_t rank_of(HXL3_g_node& end) const;
-
   const HXL3_linked_bodies& component_;
   std::vector<std::vector<HXL3_g_node*>> groups_;
   std::unordered_map<const HXL3_g_node*, std::size_t> ranks_;
