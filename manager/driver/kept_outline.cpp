@@ -110,23 +110,25 @@ double greatest_distortion_on(const HXL3_g_node& carrier) {
   return greatest;
 }
 
-// --- Sides that cross each other ---
+// --- Sides that cross each other, and arcs that turn over ---
 
 struct side {
   const HXL3_g_node *from, *to;
   bool has_moved;
 
   bool has_end(const HXL3_g_node* corner) const { return corner == from || corner == to; }
-  // Whether a corner lies to its left.
-  bool is_left(const HXL3_g_node& corner, const HXL3_dir_3d& normal) const {
-    const HXL3_vec_3d start = from->geometry->position();
-    return dot(cross(to->geometry->position() - start, corner.geometry->position() - start), normal) > 0.0;
+  // 1 if a corner lies to its left, -1 to its right, and 0 on it.
+  int sense_to(const HXL3_g_node& corner, const HXL3_dir_3d& normal) const {
+    const HXL3_vec_3d start = from->geometry->position(), along = to->geometry->position() - start;
+    const double area = dot(cross(along, corner.geometry->position() - start), normal),
+                 least = HXL3_nearly_parallel * dot(along, along);
+    return area > least ? 1 : area < -least ? -1 : 0;
   }
 };
 
 bool do_cross(const side& a, const side& b, const HXL3_dir_3d& normal) {
-  return a.is_left(*b.from, normal) != a.is_left(*b.to, normal) &&
-         b.is_left(*a.from, normal) != b.is_left(*a.to, normal);
+  return a.sense_to(*b.from, normal) * a.sense_to(*b.to, normal) < 0 &&
+         b.sense_to(*a.from, normal) * b.sense_to(*a.to, normal) < 0;
 }
 
 // Whether moved sides cross others, which they didn't as drawn. Arcs count as their chords.
@@ -152,8 +154,36 @@ bool do_moved_sides_cross(const HXL3_g_node& plane, const std::vector<HXL3_g_nod
   return false;
 }
 
+// Ends of sides at a given distance.
+std::vector<HXL3_g_node*> ends_around(const HXL3_g_node& centre) {
+  std::vector<HXL3_g_node*> ends;
+  for (const HXL3_h_node& half : centre.h_nodes)
+    if (HXL3_g_node* const other = half.d_node().other_end(&centre);
+        other->type == HXL3_g_node_type::point && half.d_node().is_dimension(HXL3_DISTANCE) &&
+        !lines_through(*other).empty())
+      ends.push_back(other);
+  return ends;
+}
+
+// An arc may be drawn without its circle: then both ends have the same distance from its centre. Whether this
+// has gone to the other side of the chord.
+bool has_turned_over(const HXL3_g_node& centre, const HXL3_dir_3d& normal) {
+  const auto radius_to = [&centre](const HXL3_g_node* end) {
+    return length(end->geometry->position() - centre.geometry->position());
+  };
+  const std::vector<HXL3_g_node*> ends = ends_around(centre);
+  for (std::size_t i = 1; i < ends.size(); ++i) {
+    if (!HXL3_is_zero_length(radius_to(ends[i]) - radius_to(ends[i - 1]))) continue;
+    const side chord{ends[i - 1], ends[i], true};
+    const int sense = chord.sense_to(centre, normal);
+    const HXL3_as_drawn view;
+    if (sense * chord.sense_to(centre, normal) < 0) return true;
+  }
+  return false;
+}
+
 double greatest_distortion(const std::vector<HXL3_g_node*>& bodies) {
-  constexpr double of_crossing_sides = 2.0;  // as of a side that is reversed
+  constexpr double reversed = 2.0;           // as of a side whose ends have changed places
   std::vector<const HXL3_g_node*> carriers;  // lines and circles among the bodies, or on which these lie
   const HXL3_g_node* plane = nullptr;
   for (const HXL3_g_node* body : bodies) {
@@ -173,8 +203,11 @@ double greatest_distortion(const std::vector<HXL3_g_node*>& bodies) {
   carriers.erase(duplicates.begin(), duplicates.end());
   double greatest = 0.0;
   for (const HXL3_g_node* carrier : carriers) greatest = std::max(greatest, greatest_distortion_on(*carrier));
-  if (plane && greatest < of_crossing_sides && do_moved_sides_cross(*plane, bodies)) return of_crossing_sides;
-  return greatest;
+  if (!plane || greatest >= reversed) return greatest;
+  const auto is_turned = [normal = plane->geometry->direction()](const HXL3_g_node* body) {
+    return body->type == HXL3_g_node_type::point && has_turned_over(*body, normal);
+  };
+  return std::ranges::any_of(bodies, is_turned) || do_moved_sides_cross(*plane, bodies) ? reversed : greatest;
 }
 
 // --- Another solution ---
@@ -191,6 +224,8 @@ void keep_offsets(HXL3_subdiagram& system, const HXL3_linked_bodies& drawing) {
       system.add_row<HXL3_offset_goal_row>(from, to, weight * system.size() / offset);
   };
   for (HXL3_g_node* carrier : drawing.bodies) {
+    if (carrier->type == HXL3_g_node_type::point)
+      for (HXL3_g_node* other : ends_around(*carrier)) keep(*carrier, *other);
     if (!carrier->has_type(line_or_circle)) continue;
     const std::vector<HXL3_g_node*> corners = corners_on(*carrier);
     for (std::size_t i = 0; i < corners.size(); ++i)
@@ -240,7 +275,8 @@ void HXL3_keep_outline(HXL3_idimension_system& system, HXL3_linked_bodies& moved
   const double most_distortion = have_only_values_changed ? 0.9 : 0.3;
   // Of the distortion: otherwise as many corners stay as can.
   constexpr double clearly_less = 0.8;
-  if (moved.bodies.size() > HXL3_many) return;
+  const bool is_chosen = !system.chirality.mirror_places.empty();  // by the application
+  if (is_chosen || moved.bodies.size() > HXL3_many) return;
   const double before = greatest_distortion(moved.bodies);
   if (before < most_distortion) return;
   HXL3_linked_bodies drawing;

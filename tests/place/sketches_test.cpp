@@ -220,6 +220,26 @@ TEST(sketches, take_the_neighbours_of_a_corner_along) {
   }
 }
 
+// The arc has no circle: its ends have the same distance from its centre. After a long way, the other side of
+// the chord is nearer.
+TEST(sketches, keep_the_centre_of_an_arc_on_its_side) {
+  sketch drawing;
+  geometry *up = drawing.fixed(drawing.line({}, y)), *centre = drawing.point_at(25, 25),
+           *from = drawing.point_at(30, 25), *to = drawing.point_at(25, 30);
+  for (geometry* end : {from, to}) {
+    drawing.line_through(end, drawing.point_at(50 - end->at.x, 50 - end->at.y));
+    drawing.distance(centre, end, 5);
+    drawing.distance(end, up, end->at.x - 12);
+    drawing.distance(end, drawing.base, end->at.y - 8);
+  }
+  drawing.evaluate();
+  EXPECT_LT(length(centre->at - vec{13, 17, 0}), 1e-6);
+  int count, number;
+  HXL3_change_chirality(drawing.system(), drawing.node(centre), &count, &number);
+  drawing.re_evaluate();
+  EXPECT_LT(length(centre->at - vec{18, 22, 0}), 1e-6);
+}
+
 // If both corners of the bottom fell together, it would be parallel to anything.
 TEST(sketches, keep_the_corners_of_a_symmetric_groove_apart) {
   sketch groove;
