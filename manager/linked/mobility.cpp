@@ -402,7 +402,14 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
   // Motions in two places count as one if they differ by less: relative to the way between them, and by
   // rounding.
   constexpr double straight = 1e-4, rounding = 1e-7;
+  constexpr double exact = 1e-3;  // errors of constraints, in resolutions
   const HXL3_body& body = system_.entry(set).body;
+  // In the model, constraints may be as inexact as the resolution. To satisfy them exactly is no motion.
+  if (system_.evaluate() && HXL3_greatest_error(system_) > exact && !return_to_constraints()) go_back();
+  HXL3_subdiagram_state start;
+  system_.save(start);
+  const HXL3_rotation turn_back = HXL3_rotation_inverse(body.place().turn);
+  const HXL3_vec_3d pivot = body.pivot();
   std::vector<way> ways = find_ways(body);
   make_independent(ways);
   const HXL3_motion_space now = space_of(ways);
@@ -418,8 +425,8 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
     system_.take_step(step.data());
     if (!return_to_constraints()) return_to_constraints();  // to the last digits, beside what is stretched
     if (system_.evaluate() && HXL3_greatest_error(system_) <= 1.0) {
-      const HXL3_rotation &turn = body.place().turn, back = HXL3_rotation_inverse(turn);
-      const HXL3_vec_3d shift = body.pivot() - body.place().start;
+      const HXL3_rotation turn = body.place().turn * turn_back, back = HXL3_rotation_inverse(turn);
+      const HXL3_vec_3d shift = body.pivot() - pivot;
       gone.push_back(1.0 / part * HXL3_small_motion{radius() * angles_of(turn), shift});
       const HXL3_motion_space free = space_of(find_ways(body));
       const double bend = rounding + straight * part / radius();
@@ -433,7 +440,7 @@ HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
         return HXL3_small_motion{back * m.rotation, back * m.translation};
       });
     }
-    go_back();
+    system_.restore(start);
   };
   HXL3_random random;
   bool has_lost_any = true;

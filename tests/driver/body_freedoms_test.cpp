@@ -362,7 +362,7 @@ TEST(body_freedoms, dont_depend_on_errors_within_the_resolution) {
     join(app, frame, door, {}, z);
     join(app, frame, door, 70 * z, z, {1e-4, 0, 0});
     lay(app, frame, door, {}, z);
-    join(app, door, handle, {30, 0, 50}, y);
+    join(app, door, handle, {30, 0, 50}, y, {1e-4, 0, 1e-4});
     lay(app, door, handle, {30, 0, 50}, y);
     EXPECT_EQ(count(app, handle), std::pair(2, 0));
   }
