@@ -258,15 +258,16 @@ void update_fixed_elements(eng_s* package, std::vector<eng_n*> fixed) {
   solver.fix_only(fixed);
 }
 
-void eng_s::solvecourant(int& stop) {
-  stop = 0;
-  if (de_type_extern() != 0) return host::solve_extern(getAPP());
-  if (as_package->n_drag_steps != 0) {
-    stop = drag_step(this);
-  } else {
-    stop = solve_without_drag(this);
+// Returns whether the packages above must not be solved.
+static bool solve_only(eng_s* package) {
+  if (package->de_type_extern() != 0) {
+    host::solve_extern(package->getAPP());
+    return false;
   }
-  if (as_package->solver) as_package->solver->clear_inner_motions();
+  const eng_s::package_data& data = *package->as_package;
+  const bool stops = data.n_drag_steps != 0 ? drag_step(package) : solve_without_drag(package);
+  if (data.solver) data.solver->clear_inner_motions();
+  return stops;
 }
 
 // Throws when a callback solves a package while a package above is being solved: that would move its
@@ -274,6 +275,12 @@ void eng_s::solvecourant(int& stop) {
 static void throw_if_being_solved(eng_s* package) {
   for (eng_s* each = package; each != nullptr; each = each->as_element->owner)
     if (each->as_package->is_busy || each->as_package->is_being_solved) throw ZYRInputError();
+}
+
+void eng_s::solvecourant(int& stop) {
+  throw_if_being_solved(this);
+  const scoped_value being_solved(as_package->is_being_solved, de_type_extern() == 0);
+  stop = solve_only(this);
 }
 
 // The packages below have been solved. Returns whether the packages above must not be solved.
@@ -284,11 +291,10 @@ static bool solve_one_package(eng_s* package) {
   const scoped_value in_step(TRANSFORMATION_UNIQUE, bool{is_dragged});
   if (is_dragged && ++package->as_package->n_drag_steps == 1) check_clashes_at_start(package);
   if (!is_extern) read_locations(package);  // the host may have moved elements since the last solve
-  int stop;
-  package->solvecourant(stop);
+  const bool stops = solve_only(package);
   read_locations(package);
   if (is_extern) package->setuptodate(1);  // so that the next change reaches the packages above
-  return stop != 0;
+  return stops;
 }
 
 bool solve_with_all_below(eng_s* package, std::vector<eng_n*>& leaves) {

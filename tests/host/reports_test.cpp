@@ -165,6 +165,7 @@ TEST(exceptions_of_the_host, prevent_changes_during_a_solve) {
     eng_pt further(nullptr, nullptr);
     for (const object* each : {cad.assembly(), lamp->owner}) {
       EXPECT_THROW(each->package()->solve(stop), ZYRInputError);
+      EXPECT_THROW(each->package()->solvecourant(stop), ZYRInputError);
       EXPECT_THROW(each->package()->defgeom(1, &further, 0), ZYRInputError);
       EXPECT_THROW(each->package()->defcst(0, 0, static_cast<eng_c**>(nullptr)), ZYRInputError);
       EXPECT_THROW(each->package()->remise_a_jour(1), ZYRInputError);
