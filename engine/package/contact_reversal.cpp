@@ -63,11 +63,17 @@ class contact_reversal {
   }
 
   void run(std::vector<eng_d*> restored) {
-    if (contacts_.empty()) return;
+    std::erase_if(restored, [this](eng_d* each) { return !contains(contacts_, each); });
+    // Without a contact in the conflict, its other constraints contradict each other anyway.
+    if (restored.empty() &&
+        !std::ranges::any_of(contacts_, [this](eng_d* each) { return is_involved(each); }))
+      return;
     solution best = present();
     // Nothing moves to a drawn side in vain.
-    std::erase_if(restored, [this](eng_d* each) { return !contains(contacts_, each); });
-    if (!restored.empty() && try_reversed(restored, best.n_unsatisfied)) best = present();
+    if (!restored.empty()) {
+      motions_.undo();
+      if (try_reversed(restored, best.n_unsatisfied)) best = present();
+    }
     if (best.n_unsatisfied != 0 && !find_sides(best.n_unsatisfied)) return_to(best);
     for (eng_d* each : contacts_) each->as_dimension->reversal_tried_at = latest_change();
   }
@@ -76,9 +82,10 @@ class contact_reversal {
   // 64 balls between two rings. Each contact costs a few evaluations.
   static constexpr std::size_t most_one_by_one = 128;
 
+  using places = std::vector<std::pair<eng_n*, HXL3_transform_3d>>;
   struct solution {
     std::vector<eng_d*> reversed;
-    std::vector<std::pair<eng_n*, HXL3_transform_3d>> motions;
+    places motions;
     std::size_t n_unsatisfied;
   };
   solution present() const {
@@ -90,27 +97,35 @@ class contact_reversal {
       return each->as_dimension->is_reversed != contains(earlier.reversed, each);
     }));
     restore_contacts();
-    motions_.undo();
-    for (const auto& [element, motion] : earlier.motions) motions_.add(element, motion);
+    move_to(earlier.motions);
     result_ = evaluate_and_check(package_);
+  }
+  void move_to(const places& earlier) {
+    motions_.undo();
+    for (const auto& [element, motion] : earlier) motions_.add(element, motion);
   }
 
   // Whether fewer constraints are unsatisfied than before. Otherwise the caller has to return to a solution.
   bool find_sides(std::size_t n_before) {
+    motions_.undo();
+    if (contacts_.size() == 1) return try_reversed(contacts_, n_before - 1);
     release_contacts();
-    evaluate_from_start();
+    evaluate();
     // Most often the contacts aren't the cause: as many constraints are unsatisfied without them.
     const std::size_t least = result_.unsatisfied.size();
     if (least >= n_before) return false;
     const std::vector<eng_d*> nearer_reversed =
         select([](eng_d* each) { return nearest_orientation(*each) != each->get_orientation(); });
     restore_contacts();
+    const places without_contacts = motions_.all();
+    motions_.undo();
     if (!nearer_reversed.empty() && try_reversed(nearer_reversed, least)) return true;
+    move_to(without_contacts);
     return contacts_.size() <= most_one_by_one && find_sides_one_by_one(least, n_before);
   }
-  // Adds one contact after the other, as drawn if possible. It may also reverse an earlier one at the same
-  // body: a ball that was drawn outside of its bearing touches the outer ring from outside, until its contact
-  // with the inner ring is added.
+  // Adds one contact after the other, as drawn if possible, starting from where the earlier ones hold. It may
+  // also reverse an earlier one at the same body: a ball that was drawn outside of its bearing touches the
+  // outer ring from outside, until its contact with the inner ring is added.
   //
   // A contact that is wrong on both sides is left out until the end, which keeps the evaluations fast.
   bool find_sides_one_by_one(std::size_t least, std::size_t n_before) {
@@ -131,7 +146,8 @@ class contact_reversal {
       if (least + ++n_wrong >= n_before) return false;
     }
     restore_contacts();
-    evaluate_from_start();
+    motions_.undo();
+    evaluate();
     return result_.unsatisfied.size() < n_before;
   }
   // The earlier contacts at its bodies: those at the ball, and the first ones at the ring, which has more.
@@ -140,13 +156,19 @@ class contact_reversal {
     std::vector<std::vector<eng_d*>> by_body;
     for (eng_n* body : free_bodies_at(package_, contact)) {
       std::vector<eng_d*>& there = by_body.emplace_back(earlier);
-      std::erase_if(there, [&](eng_d* each) { return !contains(bodies_at(package_, each), body); });
+      std::erase_if(there, [&](eng_d* each) {
+        return !is_involved(each) || !contains(bodies_at(package_, each), body);
+      });
     }
     std::ranges::stable_sort(by_body, {}, &std::vector<eng_d*>::size);
     std::vector<eng_d*> found;
     for (const auto& there : by_body) std::ranges::copy(there, std::back_inserter(found));
     found.resize(std::min(found.size(), most));
     return found;
+  }
+
+  bool is_involved(eng_d* contact) const {  // in a conflict of the latest evaluation
+    return contains(result_.unsatisfied, contact) || is_in_conflict(result_.conflicts, contact);
   }
 
   template <class Condition>
@@ -161,16 +183,20 @@ class contact_reversal {
   void restore_contacts() {
     for (eng_d* each : contacts_) restore(package_, each);
   }
-  // Whether at most `allowed` constraints are unsatisfied then. Otherwise the contacts stay as they were.
+  // Whether at most `allowed` constraints are unsatisfied then. Otherwise contacts and places stay as they
+  // were.
   bool try_reversed(const std::vector<eng_d*>& contacts, std::size_t allowed) {
+    const places before = motions_.all();
     reverse(contacts);
-    evaluate_from_start();
+    evaluate();
     const bool has_succeeded = result_.unsatisfied.size() <= allowed;
-    if (!has_succeeded) reverse(contacts);
+    if (!has_succeeded) {
+      reverse(contacts);
+      move_to(before);
+    }
     return has_succeeded;
   }
-  void evaluate_from_start() {
-    motions_.undo();
+  void evaluate() {
     result_ = evaluate_and_check(package_);
     // Contacts that are still to be added don't count.
     std::erase_if(result_.unsatisfied, [this](eng_d* each) {
