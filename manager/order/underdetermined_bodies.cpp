@@ -127,7 +127,7 @@ class component_solver {
     HXL3_trial together(linked);
     together.before.places.undo_step();
     return together.keep(HXL3_shift_onto_planes(linked.bodies, linked.constraints) ||
-                         HXL3_shift_across(linked));
+                         HXL3_shift_across(linked) || HXL3_shift_parallel_bodies(linked));
   }
   // A net of hundreds of points can be placed point by point, since each new one has up to three distances.
   // But the last points miss theirs by more than the net was drawn off. Together, they go to a solution close

@@ -19,6 +19,7 @@
 #include "place/motion_reduction.h"
 #include "place/parallel_directions.h"
 #include "place/place_body.h"
+#include "place/shift_across.h"
 #include "place/side_assignment.h"
 #include "place/start_descents.h"
 
@@ -118,6 +119,7 @@ outcome solve_directions_first(solver& s) {
   s.read_sides();
   // A descent may find nearer places, but boxes would end oblique there. Here they stand straight.
   if (s.linked.axes_of_faces() && s.linked.hold()) return outcome::nearest;
+  if (HXL3_shift_parallel_bodies(s.linked)) return outcome::nearest;
   return solved_if(s.descend());
 }
 

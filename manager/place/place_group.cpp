@@ -17,6 +17,7 @@
 #include "place/common_contact.h"
 #include "place/hinged_pair.h"
 #include "place/place_body.h"
+#include "place/shift_across.h"
 #include "place/shift_onto_planes.h"
 #include "preproc/joint.h"
 
@@ -166,7 +167,8 @@ bool are_two_sets(const HXL3_linked_bodies& linked) {
 }  // namespace
 
 HXL3_placed HXL3_place_group(const HXL3_linked_bodies& linked, double size, bool may_be_loose) {
-  if (may_be_loose && linked.variables.empty() && HXL3_shift_onto_planes(linked.bodies, linked.constraints))
+  if (may_be_loose && linked.variables.empty() &&
+      (HXL3_shift_onto_planes(linked.bodies, linked.constraints) || HXL3_shift_parallel_bodies(linked)))
     return HXL3_placed::there;
   if (are_two_sets(linked)) {
     if (HXL3_place_hinged_pair(linked, size)) return HXL3_placed::there;

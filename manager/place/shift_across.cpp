@@ -31,6 +31,22 @@ vector sum(vector a, double factor, const vector& b) {
   return a;
 }
 
+bool descend_by_translations(const HXL3_linked_bodies& linked) {
+  HXL3_subdiagram system(linked.size());
+  for (HXL3_g_node* body : linked.bodies) system.add_unknown(*body);
+  const std::vector<HXL3_v_node*> rows(linked.constraints.begin(), linked.constraints.end());
+  HXL3_build_rows_as_drawn(system, rows);
+  if (!system.evaluate()) return false;
+  HXL3_normal_equations normal(system);
+  std::vector<char> held(system.unknown_count());
+  std::ranges::transform(system.unknown_kinds(), held.begin(),
+                         [](HXL3_unknown_kind kind) { return kind != HXL3_unknown_kind::translation; });
+  if (HXL3_descend(system, normal, HXL3_briefly.holding(held)) != HXL3_termination::solved) return false;
+  system.commit();
+  HXL3_let_members_follow(linked.bodies);
+  return true;
+}
+
 // Each constraint with a plane is a linear equation for the translations: a height over the plane, on either
 // side. A depth-first search chooses the sides.
 class shift_search {
@@ -210,27 +226,12 @@ class shift_search {
   }
 
   // By translations alone. Closed forms are faster for a single body.
-  bool descend() { return linked_.bodies.size() == 1 ? place_alone() : descend_together(); }
+  bool descend() { return linked_.bodies.size() == 1 ? place_alone() : descend_by_translations(linked_); }
   bool place_alone() {
     HXL3_g_node& body = *linked_.bodies.front();
     const HXL3_geometry_change before = body.geometry->current_change();
     return HXL3_place_in_closed_form(body, linked_.constraints, true) == HXL3_placed::there &&
            !HXL3_has_turned(body, before);
-  }
-  bool descend_together() {
-    HXL3_subdiagram system(size_);
-    for (HXL3_g_node* body : linked_.bodies) system.add_unknown(*body);
-    const std::vector<HXL3_v_node*> rows(linked_.constraints.begin(), linked_.constraints.end());
-    HXL3_build_rows_as_drawn(system, rows);
-    if (!system.evaluate()) return false;
-    HXL3_normal_equations normal(system);
-    std::vector<char> held(system.unknown_count());
-    std::ranges::transform(system.unknown_kinds(), held.begin(),
-                           [](HXL3_unknown_kind kind) { return kind != HXL3_unknown_kind::translation; });
-    if (HXL3_descend(system, normal, HXL3_briefly.holding(held)) != HXL3_termination::solved) return false;
-    system.commit();
-    HXL3_let_members_follow(linked_.bodies);
-    return true;
   }
 
   const HXL3_linked_bodies& linked_;
@@ -252,6 +253,16 @@ bool has_side(const HXL3_d_node* d) {
 }
 
 }  // namespace
+
+bool HXL3_shift_parallel_bodies(const HXL3_linked_bodies& linked) {
+  const auto is_direction_there = [](const HXL3_d_node* d) {
+    return d->implies_parallel() &&
+           parallel(d->g_node_1()->geometry->direction(), d->g_node_2()->geometry->direction());
+  };
+  if (!std::ranges::all_of(linked.constraints, is_direction_there)) return false;
+  HXL3_trial shifted(linked);
+  return shifted.keep(descend_by_translations(linked) && linked.hold());
+}
 
 bool HXL3_shift_across(const HXL3_linked_bodies& linked, double farthest) {
   return linked.constraints.size() <= HXL3_few && std::ranges::any_of(linked.constraints, is_new) &&

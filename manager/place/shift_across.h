@@ -22,5 +22,10 @@ bool HXL3_shift_across(const HXL3_linked_bodies& linked,
 bool HXL3_shift_across(const HXL3_linked_bodies& linked, std::span<const HXL3_geometry_change> before,
                        bool are_placed);
 
+// Moves bodies by translations alone if all constraints are between planes or axes that are parallel already.
+// A descent with rotations would tilt a flange and its bolts, even if all were drawn upright. If there is no
+// solution, nothing has moved, and the result is false.
+bool HXL3_shift_parallel_bodies(const HXL3_linked_bodies& linked);
+
 // Whether the body has rotated noticeably since then.
 bool HXL3_has_turned(HXL3_g_node& body, const HXL3_geometry_change& before);

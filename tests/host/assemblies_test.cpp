@@ -1118,6 +1118,41 @@ TEST(assembly, leaves_a_roller_straight_that_turns_over) {
   EXPECT_NEAR(std::max(std::abs(side.x), std::abs(side.z)), 1, 1e-9);
 }
 
+// Pipes with flanges, and two bolts with nuts in each pair. All were drawn upright, somewhere, and get their
+// mates in one solve. So no part has to rotate about the axis.
+TEST(assembly, of_bolted_pipes_is_only_shifted) {
+  const vec along{1, 0, 0}, holes[] = {{0, 60, 0}, {0, 0, 60}};
+  for (int drawing = 1; drawing <= 10; ++drawing) {
+    host cad;
+    setMODE_SOLVE(1);
+    std::vector<object*> parts;
+    const auto drawn = [&](std::size_t part) {
+      const int n = static_cast<int>(part) * drawing;
+      return vec{10.0 * (7 * n % 20), 10.0 * (11 * n % 19), 10.0 * (5 * n % 17)};
+    };
+    const auto add = [&] { return parts.push_back(cad.body()), parts.size() - 1; };
+    const auto axis = [&](std::size_t a, std::size_t b, const vec& at) {
+      cad.coincide(cad.line(parts[a], at + drawn(a), along), cad.line(parts[b], at + drawn(b), along));
+    };
+    const auto face = [&](std::size_t a, std::size_t b) {
+      cad.coincide(cad.plane(parts[a], drawn(a), along), cad.plane(parts[b], drawn(b), along));
+    };
+    std::size_t before = add();
+    for (int joint = 0; joint < 2; ++joint) {
+      const std::size_t pipe = add();
+      axis(before, pipe, {}), face(before, pipe), axis(before, pipe, holes[1]);
+      for (const vec& hole : holes) {
+        const std::size_t bolt = add(), nut = add();
+        axis(pipe, bolt, hole), face(pipe, bolt);
+        axis(bolt, nut, hole), face(before, nut);
+      }
+      before = pipe;
+    }
+    EXPECT_TRUE(cad.solve());
+    for (const object* part : parts) EXPECT_NEAR(part->moved.turn({0, 1, 0}).y, 1, 1e-12) << drawing;
+  }
+}
+
 // Three boxes are drawn at one place, or one of them on its side. Each gets a mate with each, in one solve.
 TEST(assembly, of_boxes_that_form_a_loop_stands_straight) {
   struct mate {
