@@ -193,7 +193,8 @@ constexpr double long_step = 0.1;  // of the hand, in sizes of the mechanism
 }  // namespace
 
 // A quick hand shall lead to the same place as a slow one. So its step is followed in parts, unless the
-// mechanism has gone straight to the hand.
+// mechanism has gone straight to the hand and nothing has turned: several joints share a rotation differently
+// in each step.
 bool HXL3_drag_session::has_to_follow_in_parts() const {
   constexpr double straight = 1.2;  // the longest way of a body, by that of the hand
   const double hand_motion = trail_.hand_motion();
@@ -208,7 +209,8 @@ bool HXL3_drag_session::has_to_follow_in_parts() const {
     return last_.end == HXL3_step_end::underway && mechanism_.do_all_move();
   // The other end of a single part on a hinge may go farther than the hand.
   return last_.gap > HXL3_linear_resolution() ||
-         (bodies.size() > 1 && trail_.last_motion(moving()) > straight * hand_motion);
+         (bodies.size() > 1 &&
+          (trail_.last_motion(moving()) > straight * hand_motion || trail_.has_turned(moving())));
 }
 
 void HXL3_drag_session::follow_in_parts(const result& before, const level_listener& announce) {

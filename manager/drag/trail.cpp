@@ -109,6 +109,13 @@ double HXL3_drag_trail::last_motion(const HXL3_linked_bodies& moving) const {
   return steps_[steps_.size() - 2].way_to(moving);
 }
 
+bool HXL3_drag_trail::has_turned(const HXL3_linked_bodies& moving) const {
+  const step& before = steps_[steps_.size() - 2];
+  for (std::size_t i = 0; i < moving.bodies.size(); ++i)
+    if (!before.change_to(i, *moving.bodies[i]).motion.rotation_is_identity()) return true;
+  return false;
+}
+
 bool HXL3_drag_trail::has_rested() const {
   if (steps_.size() < 2) return false;
   const step &last = steps_.back(), &before = steps_[steps_.size() - 2];

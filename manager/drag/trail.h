@@ -22,6 +22,7 @@ class HXL3_drag_trail {
   void end_step(hand now, double gap, const HXL3_linked_bodies& moving);
   void undo_step(const HXL3_linked_bodies& moving);            // the last one that has ended
   double last_motion(const HXL3_linked_bodies& moving) const;  // from where that began to the present places
+  bool has_turned(const HXL3_linked_bodies& moving) const;     // any of them, since that began
   // The hand moves from its last target to this one. If it turns back, the mechanism first returns to an
   // earlier configuration, unless it has jumped since then.
   void begin_step(const hand& now, const HXL3_linked_bodies& moving, double size);

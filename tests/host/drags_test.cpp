@@ -444,6 +444,25 @@ TEST(drag, slides_a_roller_along_a_table_whatever_points_describe_it) {
   }
 }
 
+// Two boxes on a hinge lie loose. The hand leads a corner of one aside, and the other follows.
+TEST(drag, draws_a_loose_box_along_in_one_step_as_in_many) {
+  constexpr vec y{0, 1, 0};
+  std::vector<vec> ends;
+  for (const int steps : {1, 10}) {
+    host cad;
+    object *const held = cad.body(), *const loose = cad.body();
+    cad.coincide(cad.line(held, {}, y), cad.line(loose, {}, y));
+    cad.coincide(cad.plane(held, {}, y), cad.plane(loose, {}, y));
+    object *const corner = cad.point(held, {3, 0, 2}), *const end = cad.point(loose, {-4, 0, 1});
+    EXPECT_TRUE(cad.solve());
+    for (int i = 0; i < steps; ++i)
+      cad.drag({corner}, motion::translation((1.0 / steps) * vec{-4.8, 0, -3.6}));
+    ends.push_back(end->at);
+    EXPECT_LT(length(ends.back() - ends.front()), 0.05);
+    cad.end_drag();
+  }
+}
+
 // Two rollers on a table touch each other. A long step of the hand leads one of them away or aside.
 TEST(drag, spins_no_roller_beside_the_dragged_one) {
   constexpr vec y{0, 1, 0}, z{0, 0, 1}, sight{0.2, 0.3, -1};
