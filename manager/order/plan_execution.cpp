@@ -1,6 +1,7 @@
 #include "order/plan_execution.h"
 
 #include <algorithm>
+#include <limits>
 #include <queue>
 #include <span>
 #include <utility>
@@ -38,6 +39,18 @@ bool has_new_constraint(const HXL3_construction_step& block) {
   return block.bodies.size() > 1 && block.bodies.size() <= HXL3_many &&
          std::ranges::any_of(block.constraints,
                              [](const HXL3_d_node* d) { return !d->was_satisfied && !d->is_satisfied(); });
+}
+
+// Pairs of points in one place.
+int count_met(const HXL3_linked_bodies& linked) {
+  int count = 0;
+  for (auto each = linked.bodies.begin(); each != linked.bodies.end(); ++each)
+    if ((*each)->type == HXL3_g_node_type::point)
+      count += static_cast<int>(std::count_if(linked.bodies.begin(), each, [&](const HXL3_g_node* other) {
+        return other->type == HXL3_g_node_type::point &&
+               HXL3_is_zero_length(distance(other->geometry->position(), (*each)->geometry->position()));
+      }));
+  return count;
 }
 
 // A constraint places the last of the bodies that it joins.
@@ -123,7 +136,7 @@ class plan_execution {
     // Known geometry alone has placed the first body: it has to go as far in any case.
     const HXL3_linked_bodies first = plan_.linked_in(plan_.step(unsolved.block.number));
     if (gone >= near && first.greatest_motion(solver_.size) < most)
-      move_all_a_little(unsolved.block, drawn, most);
+      move_all_a_little(unsolved.block, drawn, most, count_met(all));
     return true;
   }
   bool follows_change() const { return !are_all_enqueued_; }
@@ -189,11 +202,15 @@ class plan_execution {
   }
 
   // Solves all bodies of the block together. Unless none moves as far as `most`, they stay where they are.
-  bool move_all_a_little(const step& block, const HXL3_kept_state& drawn, double most) {
+  // And two points that are on the same two lines mustn't meet where the lines cross.
+  bool move_all_a_little(const step& block, const HXL3_kept_state& drawn, double most,
+                         int most_met = std::numeric_limits<int>::max()) {
     const HXL3_linked_bodies all = plan_.linked_in(block);
     HXL3_trial together(all);
     drawn.put_back();
-    if (!together.keep(solve_together(block) && all.greatest_motion(solver_.size) < most)) return false;
+    if (!together.keep(solve_together(block) && all.greatest_motion(solver_.size) < most &&
+                       count_met(all) <= most_met))
+      return false;
     HXL3_note_strategy("plan: all a little", true);
     return true;
   }

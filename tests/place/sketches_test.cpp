@@ -464,4 +464,17 @@ TEST(a_tower_of_points, keeps_its_shape_when_it_grows) {
   }
 }
 
+// They could also meet where the lines cross.
+TEST(sketches, keep_two_points_apart_that_lie_on_two_lines) {
+  application app;
+  auto *base = app.fixed(app.line({4.44, 2.93, -1.33}, unit({-0.97, 0.05, -0.24}))),
+       *line = app.line({4.55, 3.14, -1.14}, unit({0.27, 0.35, -0.9}));
+  auto *a = app.point({4.43, 3.22, -1.28}), *b = app.point({4.58, 3.11, -1.14});
+  for (auto* point : {a, b})
+    for (auto* on : {base, line}) app.coincident(point, on);
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_GT(length(a->at - b->at), 0.1);
+}
+
 }  // namespace
