@@ -305,9 +305,13 @@ bool HXL3_body_conditions::read() {
     return d->g_node_1()->type == kind::circle && d->g_node_2()->type == kind::circle;
   };
   reader conditions(*this);
+  // If some faces have to turn over, those of older constraints keep their sense, in whichever order the plan
+  // lists them. So a body that is turned back returns.
+  std::pmr::vector<HXL3_d_node*> oldest_first(constraints.begin(), constraints.end(), &memory_);
+  std::ranges::sort(oldest_first, {}, &HXL3_d_node::number);
   // How circles touch depends on whether other constraints make them parallel.
   for (const bool is_last : {false, true})
-    for (HXL3_d_node* d : constraints)
+    for (HXL3_d_node* d : oldest_first)
       if (joins_circles(d) == is_last && !conditions.read(*d)) return false;
   if (!orientation.choose_senses()) return false;
   for (HXL3_incidence& each : incidences) {

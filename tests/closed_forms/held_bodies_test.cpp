@@ -202,4 +202,29 @@ TEST(loose_bodies, need_no_equations_to_have_no_place) {
   EXPECT_EQ(HXL3_place_in_closed_form(*app.node(chair), alone.constraints, true), HXL3_placed::lost);
 }
 
+// A box is reversed in its corner. Which of its other faces turns over doesn't depend on the order in which a
+// construction plan lists the constraints.
+TEST(held_bodies, turn_over_alike_for_constraints_in_any_order) {
+  std::vector<HXL3_vec_3d> places;
+  for (const bool is_backwards : {false, true}) {
+    application app;
+    const vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1};
+    geometry *front = app.plane({}, x), *side = app.plane({}, y), *top = app.plane({}, z);
+    HXL3_g_node& box = *app.node(app.set({front, side, top}));
+    auto* const reversed = app.coincident(app.fixed(app.plane({}, x)), front);
+    app.coincident(app.fixed(app.plane({}, y)), side);
+    app.coincident(app.fixed(app.plane({}, z)), top);
+    app.evaluate();
+    reversed->alignment = HXL3_ALIGNMENT_ANTI_ALIGN;
+    HXL3_linked_bodies alone;
+    alone.add_with_constraints(box);
+    for (HXL3_d_node* d : alone.constraints) d->dimension_data()->reload_cache();
+    if (is_backwards) std::ranges::reverse(alone.constraints);
+    EXPECT_EQ(HXL3_place_in_closed_form(box, alone.constraints, false), HXL3_placed::there);
+    places.push_back(box.geometry->current_transform().apply_to_point({1, 2, 3}));
+  }
+  EXPECT_LT(length(places[0] - places[1]), 1e-9);
+  EXPECT_NEAR(places[0].x, -1, 1e-9);
+}
+
 }  // namespace
