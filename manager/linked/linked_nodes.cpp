@@ -10,7 +10,6 @@
 #include "foundation/bounding_box.h"
 #include "foundation/eq_elt.h"
 #include "linked/linked_bodies.h"
-#include "nodes/body_axes.h"
 #include "nodes/dimensions/d_node.h"
 #include "nodes/each_node.h"
 #include "nodes/node_lists.h"
@@ -216,17 +215,13 @@ HXL3_linked_bodies HXL3_linked_nodes::as_bodies() const {
 
 double HXL3_linked_nodes::size() const {
   HXL3_bounding_box box;
-  const HXL3_main_axes axes = HXL3_reference_axes();
-  const auto extend = [&](const HXL3_geometry& g) {
-    g.is_plane() ? box.extend(axes.coordinates_of(g.position())) : g.add_to_size(box);
-  };
   for (HXL3_basic_g_node* node : nodes)
     if (const HXL3_set_g_node* set = node->as_set_g_node())
-      for (const HXL3_si_node& entry : set->member_list) extend(*entry.member.geometry);
+      for (const HXL3_si_node& entry : set->member_list) entry.member.geometry->add_to_size(box);
   for (HXL3_v_node* v : constraints)
     if (const HXL3_d_node* d = v->as_d_node()) {
-      extend(*d->g_node_1()->geometry);
-      extend(*d->g_node_2()->geometry);
+      d->g_node_1()->geometry->add_to_size(box);
+      d->g_node_2()->geometry->add_to_size(box);
     }
   return HXL3_characteristic_length(box);
 }

@@ -1,6 +1,5 @@
 #include "nodes/body_axes.h"
 
-#include <cstdint>
 #include <vector>
 
 #include "foundation/main_axes.h"
@@ -32,12 +31,6 @@ HXL3_main_axes HXL3_axes_of_model() {
       if (g && g->geometry->has_direction()) directions.push_back(g->geometry->direction());
     }
   return HXL3_main_axes(directions);
-}
-
-HXL3_main_axes HXL3_reference_axes() {
-  constexpr std::uint32_t faces =
-      HXL3_kind_bit(HXL3_g_node_type::plane) | HXL3_kind_bit(HXL3_g_node_type::set);
-  return HXL3_current_graph().seen.has_geometry(~faces) ? HXL3_main_axes({}) : HXL3_axes_of_model();
 }
 
 HXL3_dir_3d HXL3_half_turn_axis(HXL3_g_node& body, const HXL3_dir_3d& direction) {

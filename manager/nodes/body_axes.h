@@ -13,7 +13,3 @@ HXL3_dir_3d HXL3_half_turn_axis(HXL3_g_node& body, const HXL3_dir_3d& direction)
 HXL3_rotation HXL3_rotation_of_body(HXL3_g_node& body, const HXL3_dir_3d& from, const HXL3_dir_3d& to);
 // The axes along which most geometry of the model lies.
 HXL3_main_axes HXL3_axes_of_model();
-// Those of a model of faces, else the coordinate axes: for a choice that any axes would do for, as for the
-// unknowns of a body or the order of two. So boxes end in the same places however the whole model stands in
-// space.
-HXL3_main_axes HXL3_reference_axes();

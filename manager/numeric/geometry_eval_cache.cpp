@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "nodes/body_axes.h"
 #include "numeric/body.h"
 #include "values/cir_3d.h"
 #include "values/swp_3d.h"
@@ -11,12 +10,7 @@ namespace {
 
 std::array<HXL3_dir_3d, 2> across_to(const HXL3_dir_3d& direction) {
   std::array<HXL3_dir_3d, 2> across;
-  if (const HXL3_main_axes axes = HXL3_reference_axes(); axes.are_known()) {
-    across[0] = axes.perpendicular_to(direction);
-    across[1] = unit(cross(direction, across[0]));
-  } else {
-    complete_frame(direction, across[0], across[1]);
-  }
+  complete_frame(direction, across[0], across[1]);
   return across;
 }
 

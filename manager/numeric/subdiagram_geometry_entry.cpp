@@ -2,7 +2,6 @@
 
 #include <span>
 
-#include "nodes/body_axes.h"
 #include "nodes/g_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
@@ -62,7 +61,7 @@ HXL3_subdiagram_geometry_entry::HXL3_subdiagram_geometry_entry(HXL3_basic_g_node
 // Steps depend a little on these axes. So they don't follow from where the parameter of a circle starts,
 // which depends on earlier evaluations.
 void HXL3_subdiagram_geometry_entry::free_body(double length_per_radian, HXL3_g_node_type kind) {
-  std::array axes = HXL3_reference_axes().axes();
+  std::array axes{HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()};
   if (place.geometry().has_direction()) {
     axes[0] = place.direction;
     complete_frame(axes[0], axes[1], axes[2]);
