@@ -279,6 +279,8 @@ static void throw_if_being_solved(eng_s* package) {
 
 void eng_s::solvecourant(int& stop) {
   throw_if_being_solved(this);
+  // This call doesn't visit the packages below, which may be the ones that are being solved.
+  if (PAQUET_COURANT != nullptr && est_un_ancetre_de(PAQUET_COURANT) != 0) throw ZYRInputError();
   const scoped_value being_solved(as_package->is_being_solved, de_type_extern() == 0);
   stop = solve_only(this);
 }

@@ -178,6 +178,20 @@ TEST(exceptions_of_the_host, prevent_changes_during_a_solve) {
   EXPECT_EQ(n_moves, 2);
 }
 
+TEST(exceptions_of_the_host, prevent_a_solve_around_the_solved_package) {
+  host cad;
+  object* const part = cad.body();
+  cad.distance(cad.point(part, {}), cad.point(part, {3, 0, 1}), 5);
+  int n_moves = 0;
+  cad.when_moved = [&](object*) {
+    int stop;
+    EXPECT_THROW(cad.assembly()->package()->solvecourant(stop), ZYRInputError);
+    ++n_moves;
+  };
+  EXPECT_TRUE(cad.solve());
+  EXPECT_GT(n_moves, 0);
+}
+
 // A host cancels a solve by throwing. That must not take longer than the whole solve.
 TEST(exceptions_of_the_host, end_a_solve_quickly) {
   int calls = 0, last_call = -1;
