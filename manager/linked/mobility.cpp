@@ -343,7 +343,7 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   return found;
 }
 
-// --- A rigid set: its columns are translations and rotations along the axes of the world ---
+// --- A rigid set ---
 
 // All other bodies move as little as possible.
 std::vector<HXL3_mobility::way> HXL3_mobility::find_ways(const HXL3_body& body) {
@@ -364,8 +364,9 @@ std::vector<HXL3_mobility::way> HXL3_mobility::find_ways(const HXL3_body& body) 
     columns step(units_.size());
     for (int i = 0; i < 6; ++i) add_scaled(step, shares.left.at(k, i), responses[i]);
     for (std::size_t i = 0; i < step.size(); ++i) step[i] *= units_[i];
-    const double* x = &step[first];
-    const HXL3_small_motion motion{{x[3], x[4], x[5]}, {x[0], x[1], x[2]}};
+    HXL3_small_motion motion;
+    for (const HXL3_body::freedom& f : body)
+      (f.is_turn() ? motion.rotation : motion.translation) += step[f.column] * unit(f.axis);
     const double size = length(motion);
     for (double& column : step) column /= size;
     ways.push_back({1.0 / size * motion, std::move(step)});
