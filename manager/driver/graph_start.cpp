@@ -5,6 +5,7 @@
 
 #include "decompose/body_graph.h"
 #include "driver/idimension_system.h"
+#include "nodes/body_axes.h"
 #include "nodes/each_node.h"
 #include "nodes/motion_within_set.h"
 #include "nodes/quantities/e_node.h"
@@ -142,6 +143,10 @@ void HXL3_evaluation::initialise(auto&& geometry, auto&& constraints, auto&& rad
   }
   for (HXL3_set_g_node* set : node_lists_.determined_sets)
     if (!set->is_itself_fixed) set->toggle_fixed();
+  constexpr std::uint32_t faces =
+      HXL3_kind_bit(HXL3_g_node_type::plane) | HXL3_kind_bit(HXL3_g_node_type::set);
+  node_lists_.reference_axes =
+      node_lists_.seen.has_geometry(~faces) ? HXL3_main_axes() : HXL3_axes_of_model();
   adapt_tolerance();
 }
 

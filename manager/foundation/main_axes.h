@@ -9,6 +9,7 @@
 // perpendicular ones, these are the coordinate axes.
 class HXL3_main_axes {
  public:
+  HXL3_main_axes() = default;  // the coordinate axes
   explicit HXL3_main_axes(std::span<const HXL3_dir_3d> of_geometry);
 
   const std::array<HXL3_dir_3d, 3>& axes() const { return axes_; }

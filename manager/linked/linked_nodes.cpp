@@ -215,13 +215,17 @@ HXL3_linked_bodies HXL3_linked_nodes::as_bodies() const {
 
 double HXL3_linked_nodes::size() const {
   HXL3_bounding_box box;
+  const HXL3_main_axes& axes = HXL3_current_graph().reference_axes;
+  const auto extend = [&](const HXL3_geometry& g) {
+    g.is_plane() ? box.extend(axes.coordinates_of(g.position())) : g.add_to_size(box);
+  };
   for (HXL3_basic_g_node* node : nodes)
     if (const HXL3_set_g_node* set = node->as_set_g_node())
-      for (const HXL3_si_node& entry : set->member_list) entry.member.geometry->add_to_size(box);
+      for (const HXL3_si_node& entry : set->member_list) extend(*entry.member.geometry);
   for (HXL3_v_node* v : constraints)
     if (const HXL3_d_node* d = v->as_d_node()) {
-      d->g_node_1()->geometry->add_to_size(box);
-      d->g_node_2()->geometry->add_to_size(box);
+      extend(*d->g_node_1()->geometry);
+      extend(*d->g_node_2()->geometry);
     }
   return HXL3_characteristic_length(box);
 }

@@ -6,6 +6,7 @@
 
 #include "foundation/bounding_box.h"
 #include "foundation/globals.h"
+#include "foundation/main_axes.h"
 #include "foundation/transform_3d.h"
 #include "model/answer_cache.h"
 #include "nodes/basic_g_node.h"
@@ -64,6 +65,10 @@ struct HXL3_node_lists {
   // solves.
   std::unordered_map<HXL3_g_node*, HXL3_transform_3d> motions_within_sets;
   HXL3_bounding_box bounding_box;  // of the model at the start of the evaluation
+  // In a model of faces, the axes along which most of them lay then, else the coordinate axes: for a choice
+  // that any axes would do for, as for the unknowns of a body or the order of two. So boxes end in the same
+  // places however the whole model stands in space.
+  HXL3_main_axes reference_axes;
 
   // rigid sets that can't move because of fixed members, in this evaluation
   std::vector<HXL3_set_g_node*> determined_sets;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "nodes/node_lists.h"
 #include "numeric/body.h"
 #include "values/cir_3d.h"
 #include "values/swp_3d.h"
@@ -10,7 +11,12 @@ namespace {
 
 std::array<HXL3_dir_3d, 2> across_to(const HXL3_dir_3d& direction) {
   std::array<HXL3_dir_3d, 2> across;
-  complete_frame(direction, across[0], across[1]);
+  if (const HXL3_main_axes& axes = HXL3_current_graph().reference_axes; axes.are_known()) {
+    across[0] = axes.perpendicular_to(direction);
+    across[1] = unit(cross(direction, across[0]));
+  } else {
+    complete_frame(direction, across[0], across[1]);
+  }
   return across;
 }
 

@@ -3,6 +3,7 @@
 #include <span>
 
 #include "nodes/g_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"
 #include "nodes/v_node.h"
@@ -61,7 +62,7 @@ HXL3_subdiagram_geometry_entry::HXL3_subdiagram_geometry_entry(HXL3_basic_g_node
 // Steps depend a little on these axes. So they don't follow from where the parameter of a circle starts,
 // which depends on earlier evaluations.
 void HXL3_subdiagram_geometry_entry::free_body(double length_per_radian, HXL3_g_node_type kind) {
-  std::array axes{HXL3_dir_3d::x_axis(), HXL3_dir_3d::y_axis(), HXL3_dir_3d::z_axis()};
+  std::array axes = HXL3_current_graph().reference_axes.axes();
   if (place.geometry().has_direction()) {
     axes[0] = place.direction;
     complete_frame(axes[0], axes[1], axes[2]);

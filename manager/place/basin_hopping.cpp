@@ -174,7 +174,7 @@ class basin_hopping {
   }
 
   HXL3_joint_solver& solver_;
-  const HXL3_main_axes axes_ = solver_.linked.axes_of_faces().value_or(HXL3_main_axes({}));
+  const HXL3_main_axes axes_ = solver_.linked.axes_of_faces().value_or(HXL3_main_axes());
 };
 
 }  // namespace

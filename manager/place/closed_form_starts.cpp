@@ -10,6 +10,7 @@
 #include "closed_forms/closed_form.h"
 #include "linked/trial.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 #include "place/constraint_sides.h"
 #include "place/open_sides.h"
 #include "place/turned_over.h"
@@ -45,9 +46,10 @@ class closed_form_starts {
     constexpr double quarter = 0.5 * std::numbers::pi;
     const HXL3_geometry& g = *body_.geometry;
     const int ways = body_.as_set_g_node() ? 3 : g.n_dof() - g.n_position_dof();
-    std::vector<HXL3_dir_3d> axes(3);
-    axes[0] = ways < 3 && g.has_direction() ? g.direction() : HXL3_dir_3d::x_axis();
-    complete_frame(axes[0], axes[1], axes[2]);
+    const HXL3_main_axes& of_faces = HXL3_current_graph().reference_axes;
+    std::vector<HXL3_dir_3d> axes(of_faces.axes().begin(), of_faces.axes().end());
+    if (ways < 3 && g.has_direction()) axes[0] = g.direction();
+    if (ways < 3 || !of_faces.are_known()) complete_frame(axes[0], axes[1], axes[2]);
     if (ways < 3) axes.erase(axes.begin());
     std::vector<HXL3_transform_3d> turns;
     for (const HXL3_dir_3d& axis : axes)
@@ -91,7 +93,8 @@ class closed_form_starts {
     HXL3_assume_open_sides(alone_.constraints);  // a plane that has turned over has another side
     if (!alone_.hold() || HXL3_have_turned_over_for_value(alone_.constraints)) return false;
     const std::tuple measure(HXL3_have_turned_over_for_value(alone_.constraints, false), motion());
-    if (nearest_ && measure >= least_) return true;
+    const auto& [turns_over, way] = least_;  // rounding errors mustn't choose between two that are as near
+    if (nearest_ && measure >= std::tuple(turns_over, (1.0 - HXL3_negligible) * way)) return true;
     least_ = measure;
     nearest_.emplace(alone_);
     return true;

@@ -9,6 +9,7 @@
 
 #include "foundation/dense_kernels.h"
 #include "foundation/thresholds.h"
+#include "nodes/node_lists.h"
 #include "numeric/newton_iteration.h"
 #include "place/align_directions.h"
 #include "place/restore_radii.h"
@@ -318,7 +319,8 @@ class least_motion {
   bool comes_before(int body, int other) const {
     if (degree_[body] != degree_[other]) return degree_[body] < degree_[other];
     if (std::max(body, other) >= std::ssize(start_.movers)) return body > other;  // places on curves
-    const HXL3_vec_3d apart = start_.movers[body].body.start - start_.movers[other].body.start;
+    const HXL3_vec_3d apart = HXL3_current_graph().reference_axes.coordinates_of(
+        start_.movers[body].body.start - start_.movers[other].body.start);
     for (const double part : {apart.x, apart.y, apart.z})
       if (!HXL3_is_zero_length(part)) return part > 0.0;
     return body > other;

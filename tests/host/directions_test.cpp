@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <numbers>
+#include <tuple>
 #include <utility>
 #include <vector>
 
@@ -143,6 +144,42 @@ TEST(directions, of_a_box_that_may_turn_either_way_dont_depend_on_how_the_assemb
     EXPECT_TRUE(cad.solve());
     senses.push_back({dot(a1->along, b1->along), dot(a2->along, b2->along), dot(a3->along, b3->along)});
     EXPECT_LT(length(senses.back() - senses.front()), 1e-6);
+  }
+}
+
+// Boxes that are mated in a loop, drawn far from each other. Some have to turn over or by a right angle.
+TEST(directions, of_boxes_in_a_loop_dont_depend_on_how_the_assembly_stands) {
+  struct face {
+    std::size_t box;
+    vec at, normal;
+  };
+  const std::tuple<face, face, double> mates[] = {
+      {{0, {30, 15, 45}, {0, 0, 1}}, {1, {-116, -110, 174}, {1, 0, 0}}, 0},
+      {{0, {25, 15, 25}, {-1, 0, 0}}, {1, {-136, -110, 159}, {0, 0, -1}}, 40},
+      {{1, {-136, -90, 174}, {0, 1, 0}}, {2, {160, -88, -119}, {0, 1, 0}}, 5},
+      {{1, {-136, -110, 159}, {0, 0, -1}}, {2, {190, -103, -119}, {1, 0, 0}}, 0},
+      {{1, {-116, -110, 174}, {1, 0, 0}}, {3, {146, 113, -5}, {0, 0, -1}}, 0},
+      {{1, {-136, -110, 189}, {0, 0, 1}}, {3, {171, 113, 30}, {1, 0, 0}}, 0},
+      {{2, {160, -103, -109}, {0, 0, 1}}, {3, {146, 113, -5}, {0, 0, -1}}, 140},
+      {{2, {160, -103, -109}, {0, 0, 1}}, {3, {146, 113, 65}, {0, 0, 1}}, 70}};
+  std::vector<vec> places;
+  for (const motion& drawn : {motion{}, motion::rotation({}, {1, 2, -0.7}, 0.8)}) {
+    host cad;
+    object* const boxes[] = {cad.body(), cad.body(), cad.body(), cad.body()};
+    const auto plane = [&](const face& of) {
+      return cad.plane(boxes[of.box], drawn(of.at), drawn.turn(of.normal));
+    };
+    cad.fix(boxes[0]);
+    std::vector<object*> planes;
+    for (const auto& [a, b, apart] : mates) {
+      planes.insert(planes.end(), {plane(a), plane(b)});
+      apart == 0 ? cad.coincide(planes.end()[-2], planes.back())
+                 : cad.distance(planes.end()[-2], planes.back(), apart);
+    }
+    EXPECT_TRUE(cad.solve());
+    if (places.empty())
+      for (const object* each : planes) places.push_back(each->at);
+    for (std::size_t i = 0; i < planes.size(); ++i) EXPECT_LT(length(planes[i]->at - drawn(places[i])), 1e-4);
   }
 }
 
