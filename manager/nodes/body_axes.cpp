@@ -24,13 +24,20 @@ HXL3_main_axes axes_of(HXL3_set_g_node& set) {
 HXL3_main_axes HXL3_axes_of_model() {
   constexpr std::size_t enough = 100;  // of the directions in a large model, to know how it lies
   std::vector<HXL3_dir_3d> directions;
+  std::vector<HXL3_set_g_node*> sets;
   for (HXL3_g_node_list* list : HXL3_current_graph().g_node_lists())
     for (HXL3_basic_g_node& node : *list) {
       if (directions.size() == enough) break;
       const HXL3_g_node* const g = node.as_g_node();
       if (g && g->geometry->has_direction()) directions.push_back(g->geometry->direction());
+      if (HXL3_set_g_node* const set = node.as_set_g_node(); set && sets.size() < enough) sets.push_back(set);
     }
-  return HXL3_main_axes(directions);
+  const HXL3_main_axes of_geometry(directions);
+  if (of_geometry.are_known()) return of_geometry;
+  // Only parallel faces have been mated so far. The application may know more faces of a part.
+  for (HXL3_set_g_node* set : sets)
+    if (const HXL3_main_axes own = axes_of(*set); own.are_known()) return own;
+  return of_geometry;
 }
 
 HXL3_dir_3d HXL3_half_turn_axis(HXL3_g_node& body, const HXL3_dir_3d& direction) {

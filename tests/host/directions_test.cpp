@@ -71,6 +71,22 @@ TEST(directions, of_a_mate_may_change_without_twisting_a_box) {
   }
 }
 
+// The floor is the first face that gets a mate. A wall of the room tells along which axes the room lies.
+TEST(directions, of_a_box_that_turns_over_are_those_of_the_room) {
+  constexpr vec x{1, 0, 0}, z{0, 0, 1};
+  for (const motion& drawn : {motion{}, motion::rotation({}, {1, 2, -0.7}, 0.8)}) {
+    host cad;
+    object *const room = cad.body(), *const box = cad.body();
+    cad.fix(room);
+    cad.plane(room, drawn({9, 0, 0}), drawn.turn(x));
+    object* const floor = cad.plane(room, {}, drawn.turn(z));
+    object* const top = cad.plane(box, drawn({3, 2, 5}), drawn.turn(z));
+    cad.coincide(floor, top)->dimension->set_align(-1);
+    EXPECT_TRUE(cad.solve());
+    EXPECT_NEAR(std::abs(dot(top->moved.turn(drawn.turn(x)), drawn.turn(x))), 1, 1e-9);
+  }
+}
+
 // Only one face of each box has a mate: the others show how the boxes lie. The second mate asks for a right
 // angle between two faces that are parallel.
 TEST(directions, of_boxes_end_in_the_same_place_however_the_assembly_stands) {
