@@ -139,27 +139,25 @@ class newton_method {
 
   // The step to the minimum of the distance to the goals, as far as all is linear: `free` is its part in the
   // null space of the equations, and `step_` the rest. By conjugate gradients (Hestenes and Stiefel 1952),
-  // preconditioned with the diagonal of the goals' normal matrix.
+  // which take as many iterations as there are independent goals.
   void find_free_step(vector& free) {
     constexpr int most_iterations = 6;     // the freedoms of a body: the dragged bodies mostly move as one
     constexpr double least_square = 1e-2;  // of the greatest gradient, squared: a tenth of it may be left
     vector gradient(free.size()), projected(gradient), direction(gradient), product(gradient);
     std::ranges::fill(normal_.held(), false);
     std::ranges::copy(held_, normal_.held().begin());
-    std::ranges::fill(normal_.weights(), HXL3_negligible);
-    for (const HXL3_subdiagram::equation& each : system_.goals()) {
-      each.add_to(gradient, each.residual);
-      for (std::size_t k = 0; k < each.columns.size(); ++k)
-        normal_.weights()[each.columns[k]] += each.derivatives[k] * each.derivatives[k];
-    }
     normal_.read(system_);
     normal_.solve(HXL3_damping, step_);
+    for (const HXL3_subdiagram::equation& each : system_.goals()) each.add_to(gradient, each.residual);
+    // Where the system is as near to the goals as it comes, the gradient is due to rounding. It would move
+    // bodies that the goals don't pull at.
+    const double rounding = HXL3_relative_rounding * dot(gradient, gradient);
     double square = 0.0, greatest = 0.0;
     for (int i = 0; i < most_iterations; ++i) {
       project(gradient, projected);
       const double last_square = std::exchange(square, -dot(gradient, projected));
       greatest = std::max(greatest, square);
-      if (square <= least_square * greatest) break;
+      if (square <= std::max(least_square * greatest, rounding)) break;
       const double conjugate = i > 0 ? square / last_square : 0.0;
       for (std::size_t k = 0; k < free.size(); ++k) direction[k] = projected[k] + conjugate * direction[k];
       std::ranges::fill(product, 0.0);
@@ -169,10 +167,9 @@ class newton_method {
       add_scaled(free, part, direction);
       add_scaled(gradient, part, product);
     }
-    std::ranges::fill(normal_.weights(), 1.0);
   }
-  // The preconditioned descent direction in the null space of the equations. The second round takes out what
-  // the first one has left of their resistance.
+  // The descent direction in the null space of the equations. The second round takes out what the first one
+  // has left of their resistance.
   void project(vector gradient, vector& projected) {
     for (int round = 0; round < 2; ++round) {
       normal_.solve_again(gradient, projected);

@@ -572,6 +572,28 @@ TEST(drag, refuses_what_is_no_rigid_motion) {
   expect_near(point->at, {1, 2, 3});
 }
 
+// The hand also pushes the bridge into its rails.
+TEST(drag, leaves_the_carriage_of_a_bridge_that_it_leads_along) {
+  for (const double angle : {0.5, 1.0, 1.5, 2.0}) {
+    const motion askew = motion::rotation({}, {1, 2, 3}, angle);
+    const vec x = askew.turn({1, 0, 0}), y = askew.turn({0, 1, 0}), z = askew.turn(up);
+    application app;
+    const auto slide = [&app](const vec& along, const vec& normal) {
+      return std::array{app.line({}, along), app.plane({}, normal)};
+    };
+    const auto rails = slide(x, z), shoes = slide(x, z), beam = slide(y, x), hook = slide(y, x);
+    geometry* held = app.point(2 * y + z);
+    app.set({shoes[0], shoes[1], beam[0], beam[1], held});
+    app.set({hook[0], hook[1], app.point(y)});
+    for (const int i : {0, 1}) {
+      app.coincident(app.fixed(rails[i]), shoes[i]);
+      app.coincident(beam[i], hook[i]);
+    }
+    for (int i = 1; i <= 10; ++i) app.drag({held}, motion::translation(0.1 * i * (x - 2 * z)));
+    expect_near(hook[0]->at, x);
+  }
+}
+
 TEST(drag, slides_a_body_whose_only_side_is_in_its_place) {
   application app;
   geometry* bottom = app.plane({0, 0, 0}, up);
