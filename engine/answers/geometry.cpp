@@ -74,7 +74,7 @@ void HXL3_torus_data(void*, double*, double*, double*, double*, HXL3_torus_type*
 void HXL3_ellipse_data(void*, double*, double*, double*, double*, double*) {}
 HXL3_dof HXL3_dof_of_set(void*) { return HXL3_DOF_ALL; }
 
-// Of the first line or plane, and of the first one that is perpendicular to it.
+// The directions of the first line or plane of a package, and of the first one that is perpendicular to it.
 void HXL3_axes_of_set(double* first, double* second, void* set) {
   write_vector({}, first);
   write_vector({}, second);

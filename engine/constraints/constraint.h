@@ -96,7 +96,7 @@ std::array<double, 2> parameters_on(eng_d* dimension, eng_n* element);
 // Sets the value to the measured length or angle.
 void set_measured_value(eng_d& dimension);
 
-// Called after a change by the host. An unsatisfied dimension takes effect in the next solve.
+// To be called when the host has changed a dimension. If it is unsatisfied now, its package is solved again.
 void invalidate_if_unsatisfied(eng_d& changed);
 
 // Removes a constraint from its package and registry. To be called by the destructor of the derived class.

@@ -53,7 +53,8 @@ class contact_reversal {
     std::vector<eng_c*> involved(result.unsatisfied.begin(), result.unsatisfied.end());
     for (const conflicting_constraint& each : result.conflicts) involved.push_back(each.constraint);
     contacts_ = find_reversible_contacts(package, involved);
-    // A conflict may only name one ball of a bearing. The others are found from the ring.
+    // A conflict may only name one ball of a bearing. The contacts of its other balls are found through the
+    // rings.
     for (std::size_t n_before = 0; n_before != contacts_.size();) {
       n_before = contacts_.size();
       std::ranges::copy(contacts_, std::back_inserter(involved));
@@ -69,7 +70,7 @@ class contact_reversal {
         !std::ranges::any_of(contacts_, [this](eng_d* each) { return is_involved(each); }))
       return;
     solution best = present();
-    // Nothing moves to a drawn side in vain.
+    // If the restored contacts satisfy no further constraint, they are reversed again, so that nothing moves.
     if (!restored.empty()) {
       motions_.undo();
       if (try_reversed(restored, best.n_unsatisfied)) best = present();
@@ -79,7 +80,7 @@ class contact_reversal {
   }
 
  private:
-  // 64 balls between two rings. Each contact costs a few evaluations.
+  // Contacts: those of 64 balls between two rings. Each contact costs a few evaluations.
   static constexpr std::size_t most_one_by_one = 128;
 
   using places = std::vector<std::pair<eng_n*, HXL3_transform_3d>>;
@@ -105,7 +106,8 @@ class contact_reversal {
     for (const auto& [element, motion] : earlier) motions_.add(element, motion);
   }
 
-  // Whether fewer constraints are unsatisfied than before. Otherwise the caller has to return to a solution.
+  // Returns whether fewer constraints are unsatisfied than before. If not, the caller has to restore the
+  // earlier solution.
   bool find_sides(std::size_t n_before) {
     motions_.undo();
     if (contacts_.size() == 1) return try_reversed(contacts_, n_before - 1);
@@ -123,11 +125,12 @@ class contact_reversal {
     move_to(without_contacts);
     return contacts_.size() <= most_one_by_one && find_sides_one_by_one(least, n_before);
   }
-  // Adds one contact after the other, as drawn if possible, starting from where the earlier ones hold. It may
-  // also reverse an earlier one at the same body: a ball that was drawn outside of its bearing touches the
-  // outer ring from outside, until its contact with the inner ring is added.
+  // Adds one contact after the other, as drawn if possible. Each evaluation starts from the places that
+  // satisfy the earlier contacts. It may also reverse an earlier contact of the same body: a ball that was
+  // drawn outside of its bearing touches the outer ring from outside, until its contact with the inner ring
+  // is added.
   //
-  // A contact that is wrong on both sides is left out until the end, which keeps the evaluations fast.
+  // A contact that is unsatisfied on both sides is left out until the end, which keeps the evaluations fast.
   bool find_sides_one_by_one(std::size_t least, std::size_t n_before) {
     release_contacts();
     std::vector<eng_d*> added;
@@ -150,9 +153,9 @@ class contact_reversal {
     evaluate();
     return result_.unsatisfied.size() < n_before;
   }
-  // The earlier contacts at its bodies: those at the ball, and the first ones at the ring, which has more.
+  // Earlier contacts of the same two bodies, first those of the body that has fewer: the ball, not the ring.
   std::vector<eng_d*> find_neighbours(eng_d* contact, const std::vector<eng_d*>& earlier) const {
-    constexpr std::size_t most = 4;  // each costs up to two evaluations, and they rarely help at the ring
+    constexpr std::size_t most = 4;  // contacts; each costs up to two evaluations, and few at the ring help
     std::vector<std::vector<eng_d*>> by_body;
     for (eng_n* body : free_bodies_at(package_, contact)) {
       std::vector<eng_d*>& there = by_body.emplace_back(earlier);
@@ -183,8 +186,8 @@ class contact_reversal {
   void restore_contacts() {
     for (eng_d* each : contacts_) restore(package_, each);
   }
-  // Whether at most `allowed` constraints are unsatisfied then. Otherwise contacts and places stay as they
-  // were.
+  // Returns whether at most `allowed` constraints are unsatisfied then. If not, contacts and places stay as
+  // they were.
   bool try_reversed(const std::vector<eng_d*>& contacts, std::size_t allowed) {
     const places before = motions_.all();
     reverse(contacts);

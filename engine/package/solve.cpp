@@ -258,7 +258,7 @@ void update_fixed_elements(eng_s* package, std::vector<eng_n*> fixed) {
   solver.fix_only(fixed);
 }
 
-// Returns whether the packages above must not be solved.
+// Without the packages below. Returns whether the packages above must not be solved.
 static bool solve_only(eng_s* package) {
   if (package->de_type_extern() != 0) {
     host::solve_extern(package->getAPP());

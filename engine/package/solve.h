@@ -102,11 +102,11 @@ bool undo_last_solve(eng_s* package);
 
 // --- contact_reversal.cpp ---
 
-// Cylinders and spheres touch from inside or outside, as they were drawn.
-// Restores drawn contacts when a changed value may allow them again, and returns them.
+// Cylinders and spheres touch from inside or outside, as they were drawn. Restores the drawn side of reversed
+// contacts when a changed value may allow it again, and returns these contacts.
 std::vector<eng_d*> restore_drawn_contacts(eng_s* package);
-// Reverses contacts that the host hasn't specified, if that satisfies more constraints. The restored ones are
-// reversed again if restoring them has satisfied nothing.
+// Reverses contacts whose side the host hasn't specified, if that satisfies more constraints. `restored` are
+// the contacts that were restored before the evaluation. They are reversed again if that satisfies as many.
 void reverse_contacts(eng_s* package, pending_motions& motions, evaluation_result& result,
                       const std::vector<eng_d*>& restored);
 

@@ -28,16 +28,16 @@ constexpr double right_angle = std::numbers::pi / 2.0;
 struct ends {
   const HXL3_geometry &moving, &known;
   bool is_second_moving;
-  HXL3_dir_3d own, told;
+  HXL3_dir_3d own, target;
 
   ends(const HXL3_d_node& d, bool is_second)
       : moving(*(is_second ? d.g_node_2() : d.g_node_1())->geometry),
         known(*(is_second ? d.g_node_1() : d.g_node_2())->geometry),
         is_second_moving(is_second),
         own(moving.direction()),
-        told(known.direction()) {}
+        target(known.direction()) {}
 
-  const HXL3_dir_3d& direction_of_locus(bool is_on_body) const { return is_on_body ? own : told; }
+  const HXL3_dir_3d& direction_of_locus(bool is_on_body) const { return is_on_body ? own : target; }
   const HXL3_g_node& node(const HXL3_d_node& d, bool is_on_body) const {
     return *(is_on_body == is_second_moving ? d.g_node_2() : d.g_node_1());
   }
@@ -74,8 +74,8 @@ class reader {
     const HXL3_implied_directions implied =
         is_parallel ? HXL3_implied_directions::parallel : d.implied_directions();
     if (implied == HXL3_implied_directions::parallel) {
-      const bool is_opposite = HXL3_shall_be_opposite(d, both.own, both.told);
-      into_.orientation.add({both.own, oriented(is_opposite, both.told), !d.symmetry_sign()});
+      const bool is_opposite = HXL3_shall_be_opposite(d, both.own, both.target);
+      into_.orientation.add({both.own, oriented(is_opposite, both.target), !d.symmetry_sign()});
     } else if (d.is_angle_like()) {
       return read_angle(d, both);
     } else if (implied == HXL3_implied_directions::perpendicular) {
@@ -109,7 +109,7 @@ class reader {
 
   static HXL3_cone_condition at_angle(const ends& both, double angle) {
     const double size = HXL3_current_globals().model_size;  // long axes count as more exact
-    return {{size * both.told, size * std::cos(angle)}, both.own};
+    return {{size * both.target, size * std::cos(angle)}, both.own};
   }
 
   // About an axis, the angle has a sense of rotation.
@@ -125,9 +125,9 @@ class reader {
     HXL3_cone_condition condition = at_angle(both, angle);
     if (axis) {
       if (axis->set_or_self() == &into_.body) return false;
-      const HXL3_vec_3d across = cross(axis->geometry->direction(), both.told);
+      const HXL3_vec_3d across = cross(axis->geometry->direction(), both.target);
       condition.solution =
-          unit(std::cos(angle) * both.told + std::sin(both.is_second_moving ? angle : -angle) * across);
+          unit(std::cos(angle) * both.target + std::sin(both.is_second_moving ? angle : -angle) * across);
     }
     into_.orientation.add(condition);
     return true;
@@ -165,8 +165,8 @@ class reader {
                are_cones = both.moving.declared_kind() == kind::cone;
     if (are_one && both.moving.declared_kind() == kind::ellipse) return false;  // its longer axis counts, too
     if (!is_on_body && has_axis(both.moving)) {
-      const bool is_opposite = !(are_one && are_cones) && HXL3_shall_be_opposite(d, both.own, both.told);
-      into_.orientation.add(HXL3_direction_pair{both.own, oriented(is_opposite, both.told)});
+      const bool is_opposite = !(are_one && are_cones) && HXL3_shall_be_opposite(d, both.own, both.target);
+      into_.orientation.add(HXL3_direction_pair{both.own, oriented(is_opposite, both.target)});
     }
     add_incidence(both, are_one ? kind::point : kind::line, both.direction_of_locus(is_on_body), is_on_body);
     return true;
@@ -190,9 +190,9 @@ class reader {
     if (!HXL3_tracked_contact::can_track(d) || has_given_contact(d)) return false;
     if (HXL3_tracked_contact::has_to_lie_along(d) && !d.implies_parallel()) {
       const bool is_only_one = into_.may_have_freedom && into_.constraints.size() == 1;
-      if (is_only_one && length(cross(both.own, both.told)) > HXL3_small_fraction)
+      if (is_only_one && length(cross(both.own, both.target)) > HXL3_small_fraction)
         return false;  // leaning as it is, it touches sooner
-      into_.orientation.add({both.own, oriented(dot(both.own, both.told) < 0.0, both.told)});
+      into_.orientation.add({both.own, oriented(dot(both.own, both.target) < 0.0, both.target)});
     }
     into_.contacts.push_back(&d);
     return true;
@@ -252,7 +252,7 @@ class reader {
         add_incidence(both, kind::line, other.direction(), !is_circle_moving, distance);
         break;
       case kind::circle:
-        if (!is_tangent || !into_.orientation.makes_parallel(both.own, both.told) ||
+        if (!is_tangent || !into_.orientation.makes_parallel(both.own, both.target) ||
             !d.required_value(distance, false))
           return false;
         [[fallthrough]];
@@ -352,7 +352,7 @@ bool HXL3_body_conditions::add_radius() {
   return has_free_radius;
 }
 
-double HXL3_body_conditions::longest_way_to_known() const {
+double HXL3_body_conditions::greatest_distance_to_known() const {
   const auto way = [this](const HXL3_incidence& each) { return distance(each.known, body.centroid()); };
   return std::ranges::max(incidences | std::views::transform(way));
 }

@@ -35,7 +35,7 @@ class HXL3_body_conditions {
 
   bool has_nearly_parallel_axes() const;
   void make_axes_parallel();
-  double longest_way_to_known() const;
+  double greatest_distance_to_known() const;
 
   HXL3_g_node& body;
   const std::span<HXL3_d_node* const> constraints;

@@ -56,7 +56,7 @@ answer iterate_motion(problem& p) {
   const answer found = HXL3_iterate_motion(p.conditions);
   if (found == HXL3_placed::there) HXL3_let_members_follow({{&body}});
   const auto way = [&](const HXL3_transform_3d& place) {
-    return HXL3_way_by(place * back, body, p.conditions.longest_way_to_known());
+    return HXL3_motion_length(place * back, body, p.conditions.greatest_distance_to_known());
   };
   const bool is_worse =
       p.far_place && (found != HXL3_placed::there ||
@@ -98,9 +98,9 @@ answer place_nearest(HXL3_body_conditions& conditions) {
   if (!conditions.has_nearly_parallel_axes()) return place_by_forms(conditions);
   HXL3_g_node& body = conditions.body;
   const HXL3_geometry_change start = body.geometry->current_change();
-  const double size = conditions.longest_way_to_known();
+  const double size = conditions.greatest_distance_to_known();
   const auto way = [&] {
-    return HXL3_way_by(body.geometry->current_transform() * start.motion.inverse(), body, size);
+    return HXL3_motion_length(body.geometry->current_transform() * start.motion.inverse(), body, size);
   };
   const answer found = place_by_forms(conditions);
   if (found && found != HXL3_placed::there) return found;

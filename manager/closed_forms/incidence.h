@@ -18,7 +18,7 @@ struct HXL3_incidence {
   bool is_locus_on_body = false;
   double distance = 0.0;  // of a plane along its normal
   HXL3_vec_3d own{}, known{};
-  HXL3_vec_3d way_apart{};  // by which the body has come from one side, if both geometries now coincide
+  HXL3_vec_3d separation_direction{};  // from where the body has come, if both geometries now coincide
   // The direction of the narrower geometry, where the distance depends on it: of a line that passes a line,
   // or of a circle that touches a plane with its rim, so far from the centre.
   std::optional<HXL3_dir_3d> other_direction = {};

@@ -89,8 +89,8 @@ class motion_equations {
            now.greatest_angle <= HXL3_angular_resolution();
   }
   double nearly_solved() const { return HXL3_double_root_error * length_per_radian_; }
-  // The length of the whole motion.
-  double way() const {
+  // Since the start.
+  double motion_length() const {
     const HXL3_axis_angle turn = HXL3_rotation_axis_angle(motion_.rotation);
     return length(centre_ - start_centre_) + length_per_radian_ * std::atan2(turn.sine, turn.cosine);
   }
@@ -378,7 +378,7 @@ class motion_search {
         equations_.restore(start);
         is_solved = descend();
       }
-      const double way = equations_.way();
+      const double way = equations_.motion_length();
       const double most = (is_translation ? close_by_translation : HXL3_nearby_factor) * greatest_error;
       if (is_solved && way <= most && !has_rotated_far(start)) return accept();
       if (may_be_far && is_solved && way < HXL3_clearly_less * least)
@@ -388,7 +388,7 @@ class motion_search {
       equations_.restore(nearest);
     else if (is_nearly_solved_ || !restart_if_bent(start))
       return fail();
-    if (!may_be_far_ && equations_.way() > HXL3_divergence_factor * greatest_error) return fail();
+    if (!may_be_far_ && equations_.motion_length() > HXL3_divergence_factor * greatest_error) return fail();
     return accept();
   }
 
@@ -467,7 +467,7 @@ class motion_search {
 
   void look_for_nearer(const state& start) {
     const HXL3_dir_3d axis = HXL3_rotation_axis_angle(equations_.motion().rotation).axis;
-    restart_rotated(start, axis, {quarter, -quarter}, equations_.save(), equations_.way());
+    restart_rotated(start, axis, {quarter, -quarter}, equations_.save(), equations_.motion_length());
   }
   // Other bodies are restarted by place/closed_form_starts.h.
   bool restart_if_bent(const state& start) {
@@ -487,7 +487,7 @@ class motion_search {
         equations_.restore(start);
         equations_.rotate(angle, about);
         if (iterate_newton() != HXL3_newton_end::converged && !descend()) continue;
-        if (const double now = equations_.way(); now < nearer * least)
+        if (const double now = equations_.motion_length(); now < nearer * least)
           nearest = equations_.save(), least = now;
       }
     equations_.restore(nearest);

@@ -23,7 +23,8 @@ void HXL3_orientation::add(const HXL3_direction_pair& pair) {
   rotation_.reset();
 }
 
-// Parallel directions, as of an axis and of a plane across it, determine no more than one of them.
+// Parallel directions, such as those of an axis and of a plane across it, determine the rotation no further
+// than one of them does. Then the body turns over about one of its own axes.
 HXL3_rotation HXL3_orientation::find_rotation(std::span<const HXL3_direction_pair> pairs) const {
   const auto is_parallel_to_first = [&pairs](const HXL3_direction_pair& each) {
     return parallel(each.from, pairs.front().from);

@@ -45,7 +45,7 @@ bool add_locus(const HXL3_d_node& d, const HXL3_g_node& known, std::vector<HXL3_
     case kind::cylinder: return add_surface(HXL3_ray_3d(g));
     default: return false;
   }
-  loci.back().way_apart = d.separation_direction(known);
+  loci.back().separation_direction = d.separation_direction(known);
   return true;
 }
 
@@ -182,7 +182,7 @@ std::optional<HXL3_vec_3d> HXL3_point_resolver::intersect_spheres(HXL3_translati
   if (is_at_foot) {
     // All solutions are equally near. The point may have come from one of them.
     const std::optional<HXL3_dir_3d> free_direction = onto_flat.any_free_direction();
-    const auto has_come = [](const HXL3_offset_surface& each) { return !is_zero(each.way_apart); };
+    const auto has_come = [](const HXL3_offset_surface& each) { return !is_zero(each.separation_direction); };
     if (!do_intersect || !free_direction || (!branches && std::ranges::any_of(loci_, has_come))) return there;
     outward = *free_direction;
   }

@@ -158,7 +158,7 @@ class rigid_placement {
     found.reserve(conditions_.incidences.size() + 1);
     for (const HXL3_incidence& each : conditions_.incidences) {
       found.push_back(find_locus(each, rotated));
-      found.back().way_apart = each.way_apart;
+      found.back().separation_direction = each.separation_direction;
     }
     // A translation of a line or plane along itself has no effect, so it is excluded.
     const HXL3_geometry& g = *conditions_.body.geometry;

@@ -32,28 +32,30 @@ class HXL3_hand {
   virtual ~HXL3_hand() = default;
 
   const std::vector<HXL3_g_node*>& dragged() const { return dragged_; }
-  HXL3_g_node* axis() const { return axis_; }  // of a rotation, if it is known: this stays
+  HXL3_g_node* axis() const { return axis_; }  // of a rotation: geometry that stays. Null if it isn't given
   // Whether the next call continues the same drag. Then this hand takes over its target.
   virtual bool goes_on_with(const HXL3_hand& next) = 0;
-  virtual void take_hold(const HXL3_dragged_mechanism& mechanism) = 0;  // of bodies at their present places
+  // Chooses the points at which the hand holds the dragged bodies, at their present places.
+  virtual void take_hold(const HXL3_dragged_mechanism& mechanism) = 0;
 
   // --- The target of a step ---
 
-  virtual std::vector<HXL3_hand_goal> goals() const = 0;  // one after the other
-  virtual bool turns() const { return false; }            // any body
-  virtual bool has_arrived() const = 0;                   // the dragged geometry
-  // Ends the step early: the target is at this part of the way from the last one.
+  virtual std::vector<HXL3_hand_goal> goals() const = 0;  // in the order in which they are reached
+  virtual bool turns() const { return false; }            // whether the hand rotates a body
+  virtual bool has_arrived() const = 0;                   // whether the dragged geometry is at the target
+  // Shortens the step to this part of the path from the last target.
   virtual void stop_at(double part) = 0;
   virtual HXL3_drag_trail::hand target() const = 0;
   virtual HXL3_drag_trail::hand target_here() const = 0;  // the target that the dragged geometry has reached
-  virtual HXL3_vec_3d visible_part(const HXL3_vec_3d& way) const { return way; }
+  // The part of a displacement that the user sees.
+  virtual HXL3_vec_3d visible_part(const HXL3_vec_3d& displacement) const { return displacement; }
 
   // --- What it holds ---
 
   HXL3_vec_3d place_held(const HXL3_g_node& body) const;
-  // The body can still move while the hand holds that place.
+  // Whether the body can still move while the hand holds that place.
   virtual bool leaves_freedom(const HXL3_g_node& body) const = 0;
-  virtual void add_held_rows(HXL3_subdiagram& system) const = 0;  // that keep these places
+  virtual void add_held_rows(HXL3_subdiagram& system) const = 0;  // equations that keep these places
 
  protected:
   struct grip {

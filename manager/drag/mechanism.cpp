@@ -168,7 +168,8 @@ void HXL3_dragged_mechanism::find_constraints() {
   });
 }
 
-// By coplanar faces, for example. An angle of 0 doesn't count, since the application may change its value.
+// Coplanar faces keep the axes of two bodies parallel, for example. An angle of 0 doesn't count, since the
+// application may change its value.
 void HXL3_dragged_mechanism::find_always_parallel() {
   const auto is_between_axes = [](const HXL3_d_node* d) {
     return d->is_dimension(HXL3_DISTANCE) && d->g_node_1()->has_type(HXL3_axial_kinds) &&

@@ -23,11 +23,11 @@ bool strains_last_level(const HXL3_projection& p) {
   });
 }
 
-// How much smaller the gap has to become for a further step: less can't be seen.
+// The least reduction of the gap that is worth a further step: a user doesn't see less.
 double least_gain(const HXL3_projection& p) { return 1e-3 * p.trail().hand_motion(); }
 
-// Bodies that can slide on each other would turn as well. So they first slide as near as they come, unless
-// that leads too far. Returns whether they have moved.
+// The trust region would also turn bodies that can slide on each other. So these first slide as close to the
+// hand as they can, unless that leads too far. Returns whether they have moved.
 bool slide_to_hand(HXL3_projection& p, double longest_step) {
   constexpr double noticeable = 1e-3;  // of the longest step
   constexpr int most_steps = 10;
@@ -46,13 +46,25 @@ bool slide_to_hand(HXL3_projection& p, double longest_step) {
   return std::isfinite(last_gap);
 }
 
+// From the place nearest to the hand: exactly to the hand, if it is there. Otherwise free radii change if
+// that leads to the hand.
+void finish(HXL3_projection& p, const std::vector<char>& held) {
+  if (HXL3_distance_to_goals(p.system) <= HXL3_linear_resolution()) {
+    HXL3_reach_goals(p.system, p.normal, held);
+  } else if (std::ranges::count(p.system.unknown_kinds(), HXL3_unknown_kind::radius) > 0) {
+    HXL3_subdiagram_state nearest;
+    p.system.save(nearest);
+    p.system.restore(p.start);
+    if (!HXL3_reach_goals(p.system, p.normal) && !HXL3_reach_goals_in_steps(p.system, p.normal))
+      p.system.restore(nearest);
+  }
+}
+
 }  // namespace
 
-// Free radii are held, since circles would shrink to nothing for a smaller gap. They change only if that
-// leads to the hand.
+// Free radii are held at first, since circles would shrink to nothing for a smaller gap.
 HXL3_projection::outcome HXL3_minimise_gap(HXL3_projection& p) {
-  // A stretched chain of thousands of bodies needs more, and continues in the next step.
-  constexpr int most_iterations = 30;
+  constexpr int most_iterations = 30;  // a stretched chain of thousands of bodies continues in the next step
   constexpr double least_radius = 0.02;  // of the trust region, in sizes, also while the hand rests
   const auto must_others_move = [&p] { return !p.mechanism().do_all_move() && strains_last_level(p); };
   const std::vector<char> held = p.held_unknowns();
@@ -72,7 +84,8 @@ HXL3_projection::outcome HXL3_minimise_gap(HXL3_projection& p) {
     end = is_underway ? HXL3_step_end::underway : HXL3_step_end::nearest;
     return !is_underway;
   });
-  // They turn only if that leads closer. Otherwise a ball on a rail would slowly turn while it is led along.
+  // Bodies turn only if that leads closer. Otherwise a ball on a rail would slowly turn while it is led
+  // along.
   if (have_slid && gap_left - HXL3_distance_to_goals(p.system) < least_gain(p)) {
     p.system.restore(slid);
     end = HXL3_step_end::nearest;
@@ -81,14 +94,6 @@ HXL3_projection::outcome HXL3_minimise_gap(HXL3_projection& p) {
     p.system.restore(p.start);
     return HXL3_step_end::too_few_bodies;
   }
-  if (HXL3_distance_to_goals(p.system) <= HXL3_linear_resolution()) {
-    HXL3_reach_goals(p.system, p.normal, held);  // exactly
-  } else if (std::ranges::count(p.system.unknown_kinds(), HXL3_unknown_kind::radius) > 0) {
-    HXL3_subdiagram_state nearest;
-    p.system.save(nearest);
-    p.system.restore(p.start);
-    if (!HXL3_reach_goals(p.system, p.normal) && !HXL3_reach_goals_in_steps(p.system, p.normal))
-      p.system.restore(nearest);
-  }
+  finish(p, held);
   return end;
 }

@@ -24,8 +24,8 @@ const HXL3_g_node* point_held_of(const HXL3_g_node& body, const std::vector<HXL3
 }
 
 // Pulled beside its axis, a wheel or a shaft would only spin. So it is held at a joint close to its middle.
-// Any other body is held among its named points: its faces may meet at a joint, about which it would turn
-// quickly.
+// Any other body is held at the mean position of its geometry. Its middle may be at a joint in which its
+// faces meet, and the body would turn quickly about that.
 HXL3_vec_3d place_to_hold(HXL3_g_node& body, double arm, std::span<HXL3_d_node* const> constraints) {
   const HXL3_vec_3d middle = HXL3_middle_of(body);
   HXL3_vec_3d place = body.centroid();

@@ -18,7 +18,7 @@
 double HXL3_projection::longest_way() const {
   double longest = 0.0;
   for (HXL3_g_node* body : bodies())
-    longest = std::max(longest, body_of(*body).place().way(system.length_per_radian()));
+    longest = std::max(longest, body_of(*body).place().motion_length(system.length_per_radian()));
   return longest;
 }
 
@@ -28,7 +28,7 @@ bool HXL3_projection::has_jumped(double limit) const {
   constexpr double quickly = 5.0;  // times the motion of the hand
   const double far = std::min(limit, quickly * trail().hand_motion());
   return longest_way() > limit && std::ranges::any_of(bodies(), [&](HXL3_g_node* body) {
-           return body_of(*body).place().way(mechanism().arm_of(*body)) > far;
+           return body_of(*body).place().motion_length(mechanism().arm_of(*body)) > far;
          });
 }
 
@@ -38,9 +38,9 @@ bool HXL3_projection::has_jumped(double limit) const {
 bool HXL3_projection::can_be_followed() {
   constexpr double quickly = 4.0;  // times the motion of the hand, which may pass close to a shaft's axis
   const auto way_of = [this](HXL3_g_node* body, const HXL3_body_places& at_start) {
-    return at_start.way_by(body_of(*body).place().motion());
+    return at_start.motion_length(body_of(*body).place().motion());
   };
-  double way_led = 0.0;  // of the bodies that the hand or gears lead
+  double way_led = 0.0;  // the longest one of a body that the hand or a gear leads
   for (HXL3_g_node* body : mechanism().dragged()) {
     const HXL3_vec_3d place = problem.hand.place_held(*body);
     const HXL3_vec_3d way = body_of(*body).move_point(place) - place;

@@ -14,7 +14,8 @@ namespace {
 
 using two_axes = std::array<HXL3_ray_3d, 2>;
 
-// Seen along their common normal, the axes are apart by `aside` here, and cross aside / lean away.
+// Seen along their common normal, the axes have the distance `aside` at their points, and cross at a distance
+// of aside / lean from there.
 bool cross_far_off(const two_axes& axes, double size) {
   constexpr double far = 10.0;        // sizes of the mechanism
   constexpr double rounding = 1e-14;  // sine between parallel axes

@@ -33,8 +33,8 @@ double distance_from_segment(const HXL3_drag_trail::hand& a, const HXL3_drag_tra
   return apart(nearest, place);
 }
 
-// Of any point, by the motion of its body.
-double longest_way(const HXL3_linked_bodies& moving, auto motion_of) {
+// Of all points of the bodies.
+double longest_displacement(const HXL3_linked_bodies& moving, auto motion_of) {
   double greatest = 0.0;
   for (std::size_t i = 0; i < moving.bodies.size(); ++i)
     greatest = std::max(greatest, HXL3_body_places(*moving.bodies[i]).longest_displacement(motion_of(i)));
@@ -57,12 +57,12 @@ HXL3_geometry_change HXL3_drag_trail::step::change_to(std::size_t i, const HXL3_
           changes[i].value - body.geometry->growth_since_start()};
 }
 
-double HXL3_drag_trail::step::way_to(const HXL3_linked_bodies& moving) const {
-  return longest_way(moving, [&](std::size_t i) { return change_to(i, *moving.bodies[i]).motion; });
+double HXL3_drag_trail::step::displacement_to(const HXL3_linked_bodies& moving) const {
+  return longest_displacement(moving, [&](std::size_t i) { return change_to(i, *moving.bodies[i]).motion; });
 }
 
-double HXL3_drag_trail::way_between(const step& a, const step& b, const HXL3_linked_bodies& moving) {
-  return longest_way(moving, [&](std::size_t i) {
+double HXL3_drag_trail::displacement_between(const step& a, const step& b, const HXL3_linked_bodies& moving) {
+  return longest_displacement(moving, [&](std::size_t i) {
     const HXL3_transform_3d now = moving.bodies[i]->geometry->motion_since_start();
     return now * a.changes[i].motion.inverse() * b.changes[i].motion * now.inverse();  // as seen from here
   });
@@ -106,7 +106,7 @@ void HXL3_drag_trail::undo_step(const HXL3_linked_bodies& moving) {
 }
 
 double HXL3_drag_trail::last_motion(const HXL3_linked_bodies& moving) const {
-  return steps_[steps_.size() - 2].way_to(moving);
+  return steps_[steps_.size() - 2].displacement_to(moving);
 }
 
 bool HXL3_drag_trail::has_turned(const HXL3_linked_bodies& moving) const {
@@ -154,7 +154,7 @@ void HXL3_drag_trail::begin_step(const hand& now, const HXL3_linked_bodies& movi
   const step& before = steps_[steps_.size() - 1 - taken_back_];
   if (taken_back_ == 0 || apart(before.at, now) >= hand_motion_) return;
   for (std::size_t i = steps_.size() - taken_back_; i < steps_.size(); ++i)
-    if (way_between(steps_[i], steps_[i - 1], moving) > longest_swing(size)) return;
+    if (displacement_between(steps_[i], steps_[i - 1], moving) > longest_swing(size)) return;
   before.restore(moving);
   HXL3_note_strategy("drag: back with the hand", true);
   forget_last(std::exchange(taken_back_, 0));
@@ -173,8 +173,8 @@ std::optional<double> HXL3_drag_trail::go_back(const hand& now, const HXL3_linke
                                                double size) {
   const double longest = longest_motion(size);
   const auto next = std::find_if(nearest_to(now), steps_.cend(),
-                                 [&](const step& each) { return each.way_to(moving) <= longest; });
-  if (next == steps_.end() || next->way_to(moving) <= HXL3_linear_resolution()) return {};
+                                 [&](const step& each) { return each.displacement_to(moving) <= longest; });
+  if (next == steps_.end() || next->displacement_to(moving) <= HXL3_linear_resolution()) return {};
   next->restore(moving);
   if (!moving.hold()) return {};  // a value has changed since
   taken_back_ = steps_.end() - next - 1;

@@ -18,11 +18,12 @@ class HXL3_drag_trail {
 
   bool is_empty() const { return steps_.empty(); }
   std::size_t step_count() const { return steps_.size(); }  // grows unless the hand turns back
-  // The present step has ended, with such a gap between the hand and what is dragged.
+  // Records the configuration at the end of a step, and the gap between the hand and what is dragged.
   void end_step(hand now, double gap, const HXL3_linked_bodies& moving);
-  void undo_step(const HXL3_linked_bodies& moving);            // the last one that has ended
-  double last_motion(const HXL3_linked_bodies& moving) const;  // from where that began to the present places
-  bool has_turned(const HXL3_linked_bodies& moving) const;     // any of them, since that began
+  // Of the last recorded step:
+  void undo_step(const HXL3_linked_bodies& moving);
+  double last_motion(const HXL3_linked_bodies& moving) const;  // the longest displacement since it began
+  bool has_turned(const HXL3_linked_bodies& moving) const;     // whether any body has, since it began
   // The hand moves from its last target to this one. If it turns back, the mechanism first returns to an
   // earlier configuration, unless it has jumped since then.
   void begin_step(const hand& now, const HXL3_linked_bodies& moving, double size);
@@ -37,7 +38,7 @@ class HXL3_drag_trail {
   // The same for a body at the end of the mechanism that reaches across all of it, and swings off twice as
   // quickly as a stretched arm.
   double longest_swing(double size) const { return 2.0 * longest_motion(size); }
-  double motion_of(const HXL3_linked_bodies& moving) const { return steps_.back().way_to(moving); }
+  double motion_of(const HXL3_linked_bodies& moving) const { return steps_.back().displacement_to(moving); }
 
   // --- Back along the path ---
 
@@ -60,11 +61,11 @@ class HXL3_drag_trail {
     double gap_to(const hand& now) const;            // upper bound of the gap to this hand
     void add_new(const HXL3_linked_bodies& moving);  // bodies that rested until now
     HXL3_geometry_change change_to(std::size_t i, const HXL3_g_node& body) const;  // from where it is
-    double way_to(const HXL3_linked_bodies& moving) const;  // the longest displacement of a point
+    double displacement_to(const HXL3_linked_bodies& moving) const;  // of the point that moves farthest
     void restore(const HXL3_linked_bodies& moving) const;
   };
 
-  static double way_between(const step& a, const step& b, const HXL3_linked_bodies& moving);
+  static double displacement_between(const step& a, const step& b, const HXL3_linked_bodies& moving);
   std::vector<step>::const_iterator nearest_to(const hand& now) const;
   void forget_last(std::size_t count) { steps_.erase(steps_.end() - count, steps_.end()); }
   void start_from_last(const hand& now);

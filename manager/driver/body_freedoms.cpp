@@ -151,7 +151,7 @@ class freedom_report {
 
   // --- Rotations ---
 
-  // First the finite ones, and of these the ones that rotate the most for the way that they make.
+  // First the finite ones, and of these the ones that rotate the most relative to their translation.
   void find_axes() {
     std::vector<motion> known;
     for (const motion& each : symmetries_.basis()) known.push_back({each.rotation, {}});

@@ -67,6 +67,6 @@ class HXL3_evaluation : HXL3_driver_part {
   void initialise(auto&& geometry, auto&& constraints, auto&& radii, auto&& equations);
   void free_determined_sets();
   void report_all(HXL3_undo_mode since);
-  void begin_step();  // that an undo to the previous state takes back
+  void begin_step();  // an undo to the previous state will return here
   void swap_statuses(HXL3_undo_mode which);
 };

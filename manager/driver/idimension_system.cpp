@@ -44,8 +44,8 @@ void HXL3_idimension_system::output_statistics() const {
   if (!report_statistics) return;
   HXL3_resolution_statistics all = statistics;
   plan->add_to(all);
-  constexpr int split_off = 0;  // nothing is
-  report_statistics(all.alone, all.held_by_set, split_off, all.in_groups, all.groups, all.largest_group);
+  constexpr int parts = 0;  // see HXL3_profiler
+  report_statistics(all.alone, all.held_by_set, parts, all.in_groups, all.groups, all.largest_group);
 }
 
 HXL3_driver_part::HXL3_driver_part(HXL3_idimension_system& system)

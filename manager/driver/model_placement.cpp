@@ -139,9 +139,11 @@ void HXL3_model_placement::join_new_parts(HXL3_moved_start& start) {
     if (!is_any_driven && (!are_first_parts_ || joining.empty())) return;
   }
   prepare_curves();
-  const bool have_joined =
-      was_solved_ ? HXL3_join_new_parts(joining, contradictions_)
-                  : are_first_parts_ && HXL3_join_new_parts(std::move(joining), HXL3_effort::restarts);
+  bool have_joined = false;
+  if (was_solved_)
+    have_joined = HXL3_join_new_parts(joining, contradictions_);
+  else if (are_first_parts_)
+    have_joined = HXL3_join_new_parts(std::move(joining), HXL3_effort::restarts);
   if (have_joined) start.move_here();
   start_over();
 }

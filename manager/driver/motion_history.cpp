@@ -126,19 +126,31 @@ void HXL3_motion_history::record(const std::vector<HXL3_g_node*>& bodies, bool h
 std::optional<HXL3_linked_bodies> HXL3_motion_history::go_back(const HXL3_changes& changes) {
   has_gone_back_ = has_left_plan_ = false;
   const std::vector<HXL3_v_node*> changed = find_changed(changes);
+  std::vector<std::size_t> counts = find_step_counts(changed);
+  if (counts.size() > 1)
+    std::ranges::stable_sort(counts, {}, [this](std::size_t count) { return count_displaced(count); });
+  for (const std::size_t count : counts)
+    if (std::optional<HXL3_linked_bodies> moved = try_to_take_back(count, equations_among(changed))) {
+      has_gone_back_ = true;
+      has_left_plan_ = count > n_by_plan_;
+      return moved;
+    }
+  return {};
+}
+
+std::vector<std::size_t> HXL3_motion_history::find_step_counts(
+    const std::vector<HXL3_v_node*>& changed) const {
   std::vector<HXL3_g_node*> ends = free_ends_of(changed);
   std::erase_if(ends, [this](HXL3_g_node* end) {
     return std::ranges::none_of(steps_, [end](const step& each) { return motion_of(end, each); });
   });
   if (ends.empty()) return {};
   return_to_start(ends);
-  const std::vector<HXL3_e_node*> equations = equations_among(changed);
   const auto can_hold = [&changed] {
     return std::ranges::all_of(changed, [](HXL3_v_node* v) { return v->as_e_node() || v->is_satisfied(); });
   };
-  if (equations.empty() && can_hold()) return {};  // where they are, as after an undo
+  if (equations_among(changed).empty() && can_hold()) return {};  // where they are, as after an undo
   const HXL3_kept_sides sides = sides_of(changed);
-  // The changed constraints tell after how many steps. Then all that moved in these returns.
   std::vector<std::size_t> counts;
   for (std::size_t count = 1; count <= steps_.size(); ++count) {
     take_back(steps_[count - 1], ends);
@@ -146,37 +158,35 @@ std::optional<HXL3_linked_bodies> HXL3_motion_history::go_back(const HXL3_change
     sides.restore();
   }
   return_to_start(ends);
-  if (counts.size() > 1)
-    std::ranges::stable_sort(counts, {}, [this](std::size_t count) { return count_displaced(count); });
-  for (const std::size_t count : counts) {
-    HXL3_linked_bodies moved = moved_in_last(count, equations);
-    // Some have joined rigid sets since.
-    if (std::ranges::any_of(moved.bodies, [](HXL3_g_node* body) { return HXL3_free_body_of(*body) != body; }))
-      continue;
-    return_to_start(moved.bodies);
-    for (std::size_t i = 0; i < count; ++i) take_back(steps_[i], moved.bodies);
-    measure_variables(moved);
-    // Without a plan, other constraints may depend on them.
-    const auto do_all_hold = [&] {
-      return moved.hold() && (plan_.is_complete || HXL3_all_satisfied(node_lists_));
-    };
-    const HXL3_kept_sides all_sides = sides_of(moved.constraints);
-    if (held_there(all_sides, do_all_hold)) {
-      has_gone_back_ = true, has_left_plan_ = count > n_by_plan_;
-      return moved;
-    }
-    all_sides.restore();
-    return_to_start(moved.bodies);
-    measure_variables(moved);
-  }
+  return counts;
+}
+
+std::optional<HXL3_linked_bodies> HXL3_motion_history::try_to_take_back(
+    std::size_t n_steps, const std::vector<HXL3_e_node*>& equations) const {
+  HXL3_linked_bodies moved = moved_in_last(n_steps, equations);
+  // Some have joined rigid sets since.
+  if (std::ranges::any_of(moved.bodies, [](HXL3_g_node* body) { return HXL3_free_body_of(*body) != body; }))
+    return {};
+  return_to_start(moved.bodies);
+  for (const step& each : steps_ | std::views::take(n_steps)) take_back(each, moved.bodies);
+  measure_variables(moved);
+  // Without a plan, other constraints may depend on them.
+  const auto do_all_hold = [&] {
+    return moved.hold() && (plan_.is_complete || HXL3_all_satisfied(node_lists_));
+  };
+  const HXL3_kept_sides sides = sides_of(moved.constraints);
+  if (held_there(sides, do_all_hold)) return moved;
+  sides.restore();
+  return_to_start(moved.bodies);
+  measure_variables(moved);
   return {};
 }
 
 std::size_t HXL3_motion_history::count_displaced(std::size_t n_steps) const {
-  std::unordered_map<const HXL3_g_node*, HXL3_geometry_change> gone;
+  std::unordered_map<const HXL3_g_node*, HXL3_geometry_change> changes;
   for (const step& each : steps_ | std::views::take(n_steps))
-    for (const auto& [body, change] : each) gone[body] = gone[body] * change;
-  return std::size_t(std::ranges::count_if(gone, [](const auto& each) {
+    for (const auto& [body, change] : each) changes[body] = changes[body] * change;
+  return std::size_t(std::ranges::count_if(changes, [](const auto& each) {
     const HXL3_geometry_change& change = each.second;
     return !change.motion.is_identity() || !HXL3_is_zero_length(change.value);
   }));

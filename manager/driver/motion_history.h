@@ -22,12 +22,13 @@ class HXL3_motion_history : HXL3_driver_part {
   // After an evaluation, which may have found a new plan of placement.
   void record(const std::vector<HXL3_g_node*>& bodies, bool has_new_plan);
 
-  // Returns to the earlier places where all constraints are satisfied, by moving the fewest bodies. Returns
-  // the bodies that have moved back. None when there are no such places; then nothing moves.
+  // Moves bodies back to earlier places where all constraints are satisfied. Of several such places, those
+  // that fewest bodies have left are taken. Returns the moved bodies. None if there are no such places; then
+  // nothing moves.
   std::optional<HXL3_linked_bodies> go_back(const HXL3_changes& changes);
-  // The present evaluation has gone back.
+  // Whether the present evaluation has gone back, and whether to before the present plan was found. The plan
+  // may not be valid there.
   bool has_gone_back() const { return has_gone_back_; }
-  // To before the present plan was found, which may not be valid there.
   bool has_left_plan() const { return has_left_plan_; }
 
  private:
@@ -35,9 +36,14 @@ class HXL3_motion_history : HXL3_driver_part {
 
   static step::const_iterator find(const HXL3_g_node& body, const step& in);  // the end if it stayed
   static const HXL3_geometry_change* motion_of(const HXL3_g_node* body, const step& in);  // null if it stayed
+  // After how many steps back the changed constraints are satisfied. Only their ends are tried.
+  std::vector<std::size_t> find_step_counts(const std::vector<HXL3_v_node*>& changed) const;
+  // Takes back all motions of the last steps, unless constraints would be unsatisfied.
+  std::optional<HXL3_linked_bodies> try_to_take_back(std::size_t n_steps,
+                                                     const std::vector<HXL3_e_node*>& equations) const;
   void take_back(const step& last, std::span<HXL3_g_node* const> bodies) const;
   void return_to_start(std::span<HXL3_g_node* const> bodies) const;
-  std::size_t count_displaced(std::size_t n_steps) const;  // bodies that weren't there before these steps
+  std::size_t count_displaced(std::size_t n_steps) const;  // bodies that were elsewhere before these steps
   void measure_variables(const HXL3_linked_bodies& moved) const;
   HXL3_linked_bodies moved_in_last(std::size_t count, std::vector<HXL3_e_node*> equations) const;
 

@@ -139,8 +139,9 @@ bool move(new_parts& parts, const HXL3_linked_bodies& group) {
 
 // --- The strategies ---
 
-// All other constraints on the newest body hold it in place: it may be on the wrong side. Or they only join
-// it to known geometry, along which it may slide: then its older neighbours stay.
+// The newest body of an unsatisfied constraint moves, and its older neighbours stay. Either its other
+// constraints leave it no freedom, since it may be on the wrong side. Or they only join it to known geometry,
+// along which it may slide.
 bool move_newest_body(next_move& next) {
   return std::ranges::any_of(next.unsatisfied, [&next](HXL3_d_node* d) {
     const HXL3_linked_bodies newest = newest_at(*d, next.parts.all);
@@ -197,17 +198,18 @@ bool is_joined_to_known(const HXL3_linked_bodies& all) {
   });
 }
 
-// The assembly has stayed so far. If new parts had to move far, all may fit close by when the assembly moves
-// a little as well. But it doesn't turn halfway to meet a part that has to turn: HXL3_correct_nearby refuses
-// that. In a new model, all this only matters where something is fixed.
+// So far, each group has moved beside larger ones that stay. If a group of the existing assembly had to move
+// far, there may be a solution close to the drawing, in which all groups move a little. The same holds for a
+// new model that is joined to known geometry. But no group turns halfway to meet another one that has to
+// turn: HXL3_correct_nearby refuses that.
 void move_assembly_as_well(new_parts& parts, double drawn_size) {
   HXL3_linked_bodies& all = parts.all;
   const bool are_all_new =
       std::ranges::all_of(all.bodies, [](const HXL3_g_node* body) { return body->status.is_new(); });
   if (!parts.has_assembly_moved && !(are_all_new && is_joined_to_known(all))) return;
   // Parts that were drawn far off, or have moved far, don't make the model larger.
-  const double size = std::min(drawn_size, all.size()), gone = all.greatest_motion(size);
-  if (gone < HXL3_small_fraction * size) return;
+  const double size = std::min(drawn_size, all.size()), farthest = all.greatest_motion(size);
+  if (farthest < HXL3_small_fraction * size) return;
   HXL3_trial together(all);
   parts.put_back();
   const HXL3_kept_state drawn(all);
@@ -216,7 +218,7 @@ void move_assembly_as_well(new_parts& parts, double drawn_size) {
     return std::ranges::count(all.bodies, &body) > 0 && !HXL3_has_fixed_member(&body);
   };
   const auto counts = [](HXL3_d_node&) { return true; };
-  const double most = HXL3_clearly_less * gone;
+  const double most = HXL3_clearly_less * farthest;
   if (together.keep(HXL3_correct_nearby(unsatisfied, may_move, counts, size, most) &&
                     all.greatest_motion(size) < most)) {
     parts.before = {drawn};

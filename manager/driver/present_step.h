@@ -27,7 +27,7 @@ class HXL3_present_step {
   void open_after_undo(HXL3_node_lists& lists);     // the steps that were undone can't be redone then
 
   std::int32_t number() const { return step_; }
-  // The first step that an undo takes back.
+  // The first of the steps that an undo takes back.
   std::int32_t first_undone(HXL3_undo_mode mode) const {
     return mode == HXL3_UNDO_TO_INITIAL ? first_step_ : step_;
   }

@@ -166,7 +166,8 @@ void HXL3_evaluation::report(const HXL3_evaluated& found) {
   system_.state = HXL3_driver_state::computed;
 }
 
-// An undo only takes back how a help point has moved since its last report, so all are moved first.
+// All help points are moved before any is reported: an undo only takes back how a help point has moved since
+// its last report.
 void HXL3_evaluation::report_moved(const HXL3_linked_bodies& moved) {
   for (HXL3_d_node* d : moved.constraints) d->move_help_points();
   for (HXL3_d_node* d : moved.constraints) d->output_help_points();

@@ -79,30 +79,32 @@ class sparse_motion : HXL3_driver_part {
 
   // All bodies go back, and their neighbours move instead; or else one group goes back that moved rigidly.
   bool find_fewer() {
-    return go_without(bodies_) ||
+    return try_without(bodies_) ||
            (groups_.size() > 1 &&
-            std::ranges::any_of(groups_, [this](const bodies& staying) { return go_without(staying); }));
+            std::ranges::any_of(groups_, [this](const bodies& staying) { return try_without(staying); }));
   }
-  bool go_without(const bodies& staying) {
+  // Returns the bodies in `staying` to where they were, and corrects the constraints that this leaves
+  // unsatisfied by moving other bodies.
+  bool try_without(const bodies& staying) {
     const double most = (1.0 + HXL3_small_fraction) * motion_of(bodies_);
-    bodies going;
-    std::ranges::copy_if(bodies_, std::back_inserter(going),
+    bodies moving;
+    std::ranges::copy_if(bodies_, std::back_inserter(moving),
                          [&](const HXL3_g_node* body) { return !is_among(staying, *body); });
-    const bool do_others_go = going.empty();
+    const bool do_neighbours_move = moving.empty();
     HXL3_trial fewer(moved_);
     for (HXL3_g_node* body : staying) body->geometry->clear_change();
     HXL3_let_members_follow(staying);
     const std::vector<HXL3_d_node*> unsatisfied = find_few_unsatisfied();
     // For an angle, everything behind the joint would have to move.
     if (unsatisfied.size() > most_unsatisfied ||
-        (do_others_go && std::ranges::any_of(unsatisfied, &HXL3_d_node::is_angle_like)))
+        (do_neighbours_move && std::ranges::any_of(unsatisfied, &HXL3_d_node::is_angle_like)))
       return false;
-    // Others that move instead have to be fewer.
-    const auto goes = [&](HXL3_g_node& body) {
+    // Neighbours that move instead have to be fewer.
+    const auto may_move = [&](HXL3_g_node& body) {
       if (has_grown(&body) || is_among(staying, body)) return false;
-      if (!is_among(going, body)) {
-        if (!do_others_go || going.size() + 1 == bodies_.size()) return false;
-        going.push_back(&body);
+      if (!is_among(moving, body)) {
+        if (!do_neighbours_move || moving.size() + 1 == bodies_.size()) return false;
+        moving.push_back(&body);
       }
       present_step_.bring_body(body);
       return true;
@@ -110,26 +112,28 @@ class sparse_motion : HXL3_driver_part {
     const auto counts = [](HXL3_d_node&) { return true; };
     const auto corrected = unsatisfied.empty()
                                ? std::optional<bodies>(std::in_place)  // nothing depended on their motion
-                               : HXL3_correct_nearby(unsatisfied, goes, counts, size_, most);
+                               : HXL3_correct_nearby(unsatisfied, may_move, counts, size_, most);
     if (!corrected) return false;
-    if (do_others_go) going = with_followers(*corrected, staying);
-    if (!fewer.keep((!do_others_go || going.size() < bodies_.size()) && motion_of(going) < most)) {
-      for (HXL3_g_node* body : going) body->geometry->clear_change();
-      HXL3_let_members_follow(going);
+    if (do_neighbours_move) moving = with_followers(*corrected, staying);
+    const bool are_fewer = !do_neighbours_move || moving.size() < bodies_.size();
+    if (!fewer.keep(are_fewer && motion_of(moving) < most)) {
+      for (HXL3_g_node* body : moving) body->geometry->clear_change();
+      HXL3_let_members_follow(moving);
       return false;
     }
-    for (HXL3_g_node* body : going)
+    for (HXL3_g_node* body : moving)
       if (!is_among(moved_.bodies, *body)) moved_.add_with_constraints(*body);
     return true;
   }
 
-  // Bodies that only a moved one holds go with it: boxes on a shelf aren't left behind.
-  bodies with_followers(bodies going, const bodies& staying) {
+  // Adds the bodies that are only joined to a moved body, and moves them with it: boxes on a shelf aren't
+  // left behind.
+  bodies with_followers(bodies moving, const bodies& staying) {
     const auto is_placed = [&](const HXL3_g_node* body) {  // or was erased
-      return !body || is_among(going, *body) || is_among(staying, *body);
+      return !body || is_among(moving, *body) || is_among(staying, *body);
     };
-    for (std::size_t i = 0; i < going.size() && going.size() < bodies_.size(); ++i) {
-      HXL3_g_node& carrier = *going[i];
+    for (std::size_t i = 0; i < moving.size() && moving.size() < bodies_.size(); ++i) {
+      HXL3_g_node& carrier = *moving[i];
       HXL3_for_each_d_node_on(carrier, [&](HXL3_d_node& d) {
         for (const HXL3_g_node* body : HXL3_free_bodies_at(d)) {
           const int step = plan_.step_of(*body);
@@ -138,12 +142,13 @@ class sparse_motion : HXL3_driver_part {
           if (std::ranges::any_of(block.bodies, is_placed) || !hangs_on(carrier, block)) continue;
           for (HXL3_g_node* each : block.bodies) present_step_.bring_body(*each);
           HXL3_move_rigidly(block.bodies, carrier.geometry->current_transform());
-          going.insert(going.end(), block.bodies.begin(), block.bodies.end());
+          moving.insert(moving.end(), block.bodies.begin(), block.bodies.end());
         }
       });
     }
-    return going;
+    return moving;
   }
+  // Whether no constraint joins the block to anything but the carrier.
   static bool hangs_on(const HXL3_g_node& carrier, const HXL3_construction_step& block) {
     const auto is_there = [&](const HXL3_g_node* body) {
       return body == &carrier || std::ranges::count(block.bodies, body) > 0;

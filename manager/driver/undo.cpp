@@ -10,9 +10,9 @@
 
 namespace {
 
-// Bodies with geometry that was fixed since the first undone step stay in an undo. Once they are free again,
-// another undo moves them with the other bodies. Geometry that was fixed before returns: the application may
-// have dragged it, and bodies turn about fixed members.
+// In an undo, a body stays if some of its geometry was fixed since the first undone step. Once it is free
+// again, another undo moves it with the other bodies. A body whose geometry was fixed before returns: the
+// application may have dragged it, or it has turned about a fixed member.
 class staying_geometry {
  public:
   staying_geometry(HXL3_node_lists& lists, std::int32_t first_undone) {

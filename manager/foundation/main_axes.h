@@ -5,8 +5,8 @@
 
 #include "foundation/vec_3d.h"
 
-// The three orthogonal axes along which most geometry lies, given by its directions. Without two
-// perpendicular ones, these are the coordinate axes.
+// The three orthogonal axes that are parallel to most of the given directions. If no two of these are
+// perpendicular, the coordinate axes.
 class HXL3_main_axes {
  public:
   HXL3_main_axes() = default;  // the coordinate axes
@@ -17,7 +17,7 @@ class HXL3_main_axes {
   HXL3_vec_3d coordinates_of(const HXL3_vec_3d& point) const {
     return {dot(point, axes_[0]), dot(point, axes_[1]), dot(point, axes_[2])};
   }
-  // The one nearest to a main axis.
+  // Of all perpendicular directions, the one nearest to a main axis.
   HXL3_dir_3d perpendicular_to(const HXL3_dir_3d& direction) const;
 
  private:

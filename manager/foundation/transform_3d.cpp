@@ -52,6 +52,11 @@ HXL3_rotation HXL3_rotation_from_axis_angle(const HXL3_dir_3d& axis, double sine
            {k.z * axis.x + w.y, k.z * axis.y - w.x, c + k.z * axis.z}}};
 }
 
+HXL3_vec_3d HXL3_small_rotation_angles(const HXL3_rotation& rotation) {
+  const auto& [x, y, z] = rotation.row;
+  return 0.5 * HXL3_vec_3d(z.y - y.z, x.z - z.x, y.x - x.y);
+}
+
 HXL3_axis_angle HXL3_rotation_axis_angle(const HXL3_rotation& rotation) {
   const auto& [x, y, z] = rotation.row;
   const HXL3_vec_3d twice_sine{y.z - z.y, z.x - x.z, x.y - y.x};

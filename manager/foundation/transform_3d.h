@@ -36,6 +36,8 @@ inline HXL3_dir_3d HXL3_rotate_direction(const HXL3_rotation& rotation, const HX
 
 HXL3_rotation HXL3_rotation_from_axis_angle(const HXL3_dir_3d& axis, double sine, double cosine);
 HXL3_axis_angle HXL3_rotation_axis_angle(const HXL3_rotation& rotation);
+// The angles about the coordinate axes, right-handed, of a small rotation.
+HXL3_vec_3d HXL3_small_rotation_angles(const HXL3_rotation& rotation);
 // The rotation between two directions by the smallest angle. For opposite directions it is a half turn about
 // the given axis, or else any perpendicular one.
 HXL3_rotation HXL3_rotation_between(const HXL3_dir_3d& from, const HXL3_dir_3d& to,

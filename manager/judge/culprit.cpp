@@ -35,8 +35,8 @@ double deviation_of(HXL3_v_node& v) {
   return std::round(std::abs(std::abs(asked) - std::abs(drawn)) / HXL3_linear_resolution());
 }
 
-// Whether a body has to turn over for it, or to move through a plane. This says nothing if the body has to
-// turn over for other constraints as well.
+// Whether it is the only constraint for which a body has to turn over, or to move through a plane. If several
+// constraints require that, the body was drawn upside down, and none of them is suspicious.
 bool asks_alone_for_other_side(HXL3_v_node& v) {
   HXL3_d_node* d = v.as_d_node();
   if (!d || !d->dimension_data() || d->is_on_its_sides()) return false;

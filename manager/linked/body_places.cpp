@@ -10,16 +10,18 @@ namespace {
 
 constexpr HXL3_vec_3d axes[] = {{1.0, 0.0, 0.0}, {0.0, 1.0, 0.0}, {0.0, 0.0, 1.0}};
 
-// The part of a vector that leads off the geometry: off a plane along its normal, off an axis across it.
-HXL3_vec_3d leading_off(const HXL3_g_node& g, const HXL3_vec_3d& way) {
-  const HXL3_vec_3d along = dot(way, g.geometry->direction()) * g.geometry->direction();
-  return g.geometry->is_plane() ? along : g.has_type(HXL3_axial_kinds) ? way - along : way;
+// The component of an offset that is perpendicular to a plane or an axis. For a point, all of it.
+HXL3_vec_3d perpendicular_part(const HXL3_g_node& g, const HXL3_vec_3d& offset) {
+  const HXL3_vec_3d along = dot(offset, g.geometry->direction()) * g.geometry->direction();
+  return g.geometry->is_plane() ? along : g.has_type(HXL3_axial_kinds) ? offset - along : offset;
 }
 
 }  // namespace
 
 HXL3_vec_3d HXL3_middle_of(HXL3_g_node& body) {
-  constexpr double least_square = 0.1;  // of a sine. Drafted faces would meet far outside of their body
+  // The squared sine of an angle between faces. Nearly parallel ones, as with a draft for casting, would meet
+  // far outside of their body.
+  constexpr double least_square = 0.1;
   const HXL3_vec_3d mean = body.centroid();
   const HXL3_set_g_node* set = body.as_set_g_node();
   if (!set) return mean;
@@ -27,7 +29,7 @@ HXL3_vec_3d HXL3_middle_of(HXL3_g_node& body) {
   HXL3_dense_vector gradient(3);
   for (const HXL3_si_node& entry : set->member_list)
     for (int i : {0, 1, 2}) {
-      const HXL3_vec_3d column = leading_off(entry.member, axes[i]);
+      const HXL3_vec_3d column = perpendicular_part(entry.member, axes[i]);
       gradient.at(i) += dot(column, mean - entry.member.geometry->position());
       for (int k : {0, 1, 2}) normal.at(i, k) += dot(column, axes[k]);
     }
@@ -35,8 +37,8 @@ HXL3_vec_3d HXL3_middle_of(HXL3_g_node& body) {
   if (!HXL3_svd_decompose(normal, svd)) return mean;
   for (double& value : svd.values)
     if (value < least_square) value = 0.0;
-  const HXL3_dense_vector way = HXL3_svd_back_substitute(svd, gradient);
-  return mean + HXL3_vec_3d{way.at(0), way.at(1), way.at(2)};
+  const HXL3_dense_vector offset = HXL3_svd_back_substitute(svd, gradient);
+  return mean + HXL3_vec_3d{offset.at(0), offset.at(1), offset.at(2)};
 }
 
 HXL3_body_places::HXL3_body_places(HXL3_g_node& body) {
@@ -47,10 +49,11 @@ HXL3_body_places::HXL3_body_places(HXL3_g_node& body) {
   }
   const HXL3_vec_3d middle = HXL3_middle_of(body);
   for (const HXL3_si_node& entry : set->member_list)
-    places_.push_back(middle + leading_off(entry.member, entry.member.geometry->position() - middle));
+    places_.push_back(middle + perpendicular_part(entry.member, entry.member.geometry->position() - middle));
   find_size();
   if (size_ > HXL3_linear_resolution()) return;
-  // The sides of a box meet in a corner. Only the named points tell its size.
+  // The three mated faces of a box meet in one point. Then the size follows from the points that the
+  // application has named.
   places_.clear();
   for (const HXL3_si_node& entry : set->member_list) places_.push_back(entry.member.geometry->position());
   find_size();
@@ -70,7 +73,7 @@ double HXL3_body_places::longest_displacement(const HXL3_transform_3d& motion) c
   return longest;
 }
 
-double HXL3_body_places::way_by(const HXL3_transform_3d& motion) const {
+double HXL3_body_places::motion_length(const HXL3_transform_3d& motion) const {
   double turned = 0.0;
   for (const HXL3_vec_3d& axis : axes)
     turned = std::max(turned, distance(axis, motion.apply_to_vector(axis)));

@@ -149,31 +149,32 @@ void HXL3_move_rigidly(std::span<HXL3_g_node* const> bodies, const HXL3_transfor
   HXL3_let_members_follow(bodies);
 }
 
-double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size) {
-  double gone = 0.0, turned = 0.0;
+double HXL3_motion_length(const HXL3_transform_3d& motion, HXL3_g_node& body, double size) {
+  double moved = 0.0, turned = 0.0;
   HXL3_for_each_in_body(body, [&](const HXL3_g_node& g) {
     const HXL3_vec_3d at = g.geometry->position();
-    if (g.type != HXL3_g_node_type::set) gone = std::max(gone, distance(at, motion.apply_to_point(at)));
+    if (g.type != HXL3_g_node_type::set) moved = std::max(moved, distance(at, motion.apply_to_point(at)));
   });
   const auto turn = [&motion](const HXL3_vec_3d& now) { return distance(motion.apply_to_vector(now), now); };
   if (body.as_set_g_node() || body.type == HXL3_g_node_type::sweep_surface)
-    // Of a direction that is perpendicular to the axis: it doesn't depend on the coordinate system.
+    // The change of a direction that is perpendicular to the axis of rotation, in any coordinate system.
     turned = std::sqrt(0.5) * std::hypot(turn({1, 0, 0}), turn({0, 1, 0}), turn({0, 0, 1}));
   else if (body.geometry->has_direction() || HXL3_has_evaluated_axis(*body.geometry))
     turned = turn(body.geometry->direction());  // about which no rotation is seen
-  return gone + 0.5 * size * turned;
+  return moved + 0.5 * size * turned;
 }
 
 double HXL3_total_motion(std::span<HXL3_g_node* const> bodies, double size) {
   double total = 0.0;
-  for (HXL3_g_node* body : bodies) total += HXL3_way_by(body->geometry->current_transform(), *body, size);
+  for (HXL3_g_node* body : bodies)
+    total += HXL3_motion_length(body->geometry->current_transform(), *body, size);
   return total;
 }
 
 double HXL3_linked_bodies::greatest_motion(double size) const {
   double greatest = 0.0;
   for (HXL3_g_node* body : bodies)
-    greatest = std::max(greatest, HXL3_way_by(body->geometry->current_transform(), *body, size));
+    greatest = std::max(greatest, HXL3_motion_length(body->geometry->current_transform(), *body, size));
   return greatest;
 }
 
@@ -228,7 +229,7 @@ double HXL3_linked_bodies::size_without_walls() const {
   return size_of_ends(*this, &HXL3_geometry::add_to_size);
 }
 
-double HXL3_linked_bodies::way_between() const {
+double HXL3_linked_bodies::mean_neighbour_distance() const {
   double sum = 0.0;
   int count = 0;
   for (HXL3_d_node* d : constraints)

@@ -53,9 +53,9 @@ void HXL3_move_rigidly(std::span<HXL3_g_node* const> bodies, const HXL3_transfor
 // Updates the members after rigid sets have moved.
 void HXL3_let_members_follow(std::span<HXL3_g_node* const> bodies);
 
-// The length of a motion of a body: the greatest displacement of its geometry, and for rotations that of a
+// The length of a motion of a body: the greatest displacement of its geometry, plus for rotations that of a
 // point on a circle whose diameter is the given size.
-double HXL3_way_by(const HXL3_transform_3d& motion, HXL3_g_node& body, double size);
+double HXL3_motion_length(const HXL3_transform_3d& motion, HXL3_g_node& body, double size);
 // The sum of these lengths over all bodies, since the evaluation step began. The nearer of two solutions is
 // the one with the smaller sum.
 double HXL3_total_motion(std::span<HXL3_g_node* const> bodies, double size);
@@ -73,15 +73,14 @@ struct HXL3_linked_bodies {
   std::optional<std::vector<HXL3_r_node*>> radii = {};
 
   // Of all geometry that the constraints join, with the endless walls of cones, on which bodies may touch
-  // anywhere. Where ways are compared, the base circles count instead: else each rotation would be a long
-  // way.
+  // anywhere. To compare motions, the base circles count instead: else each rotation would be a long motion.
   double size() const;
   double size_without_walls() const;
-  // Only if the constraints join nothing but faces. A search that measures and tries along these axes finds
-  // the same places however the whole model stands in space.
+  // The main axes of the model, if the constraints only join planes. A search that uses these instead of the
+  // coordinate axes finds the same places in a rotated model.
   std::optional<HXL3_main_axes> axes_of_faces() const;
   double longest_asked() const;               // of all target lengths
-  double way_between() const;                 // the mean distance of two bodies that a constraint joins
+  double mean_neighbour_distance() const;     // of two bodies that a constraint joins
   double greatest_motion(double size) const;  // of a body, since the evaluation step began
   // Translates all bodies back to the start of the evaluation step. Loose bodies, such as parts on pins, may
   // have moved far in a search. A descent from the start finds them a nearer place.

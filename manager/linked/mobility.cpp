@@ -34,15 +34,9 @@ double cosine(const std::vector<double>& a, const std::vector<double>& b) {
   return dot(a, b) / (length(a) * length(b));
 }
 
-// The rotation vector of a small turn, right-handed.
-HXL3_vec_3d angles_of(const HXL3_rotation& turn) {
-  const auto& [x, y, z] = turn.row;
-  return 0.5 * HXL3_vec_3d(z.y - y.z, x.z - z.x, y.x - x.y);
-}
-
-HXL3_motion_space space_of(const auto& ways) {
+HXL3_motion_space space_of(const auto& set_motions) {
   std::vector<HXL3_small_motion> motions;
-  for (const auto& each : ways) motions.push_back(each.motion);
+  for (const auto& each : set_motions) motions.push_back(each.motion);
   return HXL3_motion_space(motions, HXL3_relative_rounding);
 }
 
@@ -127,15 +121,15 @@ std::vector<HXL3_mobility::item> HXL3_mobility::items() {
   return found;
 }
 
-HXL3_felt_motion HXL3_felt_by(const HXL3_geometry& g, const HXL3_vec_3d& shift,
-                              const HXL3_vec_3d& change_of_direction, const HXL3_vec_3d& angles) {
+HXL3_place_change HXL3_find_place_change(const HXL3_geometry& g, const HXL3_vec_3d& displacement,
+                                         const HXL3_vec_3d& change_of_direction, const HXL3_vec_3d& angles) {
   using enum HXL3_g_node_type;
   const HXL3_g_node_type kind = g.declared_kind();
-  const double along = dot(shift, g.direction());
+  const double along = dot(displacement, g.direction());
   const double moved = kind == line || kind == cylinder || kind == sweep_surface
-                           ? length(shift - along * g.direction())
+                           ? length(displacement - along * g.direction())
                        : kind == plane ? std::abs(along)
-                                       : length(shift);
+                                       : length(displacement);
   const bool turns_about_itself =
       kind == cone || kind == torus || (g.has_direction() && g.n_rotation_dof() == 2);
   return {turns_about_itself       ? length(change_of_direction)
@@ -145,16 +139,16 @@ HXL3_felt_motion HXL3_felt_by(const HXL3_geometry& g, const HXL3_vec_3d& shift,
 }
 
 // The distance from its place in the model.
-HXL3_felt_motion HXL3_mobility::distance_of(const item& each) const {
+HXL3_place_change HXL3_mobility::distance_of(const item& each) const {
   const double grown = std::abs(each.mover->number.value - each.mover->number.start);
   const HXL3_g_node* g_node = each.node->as_any_g_node();
   if (!g_node) return {0.0, grown};
   const HXL3_geometry& g = *g_node->geometry;
   const HXL3_body_place& place = each.mover->body.place();
   const HXL3_vec_3d from_start = g.position() - place.start;
-  const HXL3_vec_3d shift = place.pivot - place.start + (place.turn * from_start - from_start);
-  const auto [turned, moved] =
-      HXL3_felt_by(g, shift, place.turn * g.direction() - g.direction(), angles_of(place.turn));
+  const HXL3_vec_3d displacement = place.pivot - place.start + (place.turn * from_start - from_start);
+  const auto [turned, moved] = HXL3_find_place_change(
+      g, displacement, place.turn * g.direction() - g.direction(), HXL3_small_rotation_angles(place.turn));
   return {turned, grown + moved + radius() * turned};
 }
 
@@ -225,8 +219,8 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
 
 // By Newton's method, damped far from a solution, so that the nearest one is found. Near a simple solution,
 // each step is much shorter than the last one, and the ratio predicts the length of the next one. Returns
-// false for stretched geometry: its solution is a double root, to which each step only leads half of the way.
-// So steps are doubled, once the rest of the way is too short for a motion.
+// false for stretched geometry: its solution is a double root, and each step only halves the distance to it.
+// So steps are doubled, once the remaining distance is too short for a motion.
 bool HXL3_mobility::return_to_constraints() {
   constexpr int most_steps = 48;  // from 12 to 200, the statuses are the same
   columns step(system_.unknown_count()), before;
@@ -237,11 +231,11 @@ bool HXL3_mobility::return_to_constraints() {
     double square = 0.0;
     for (const HXL3_subdiagram::equation& each : system_.equations()) square += each.residual * each.residual;
     normal().solve(std::max(HXL3_relative_rounding, square / (system_.size() * system_.size())), step);
-    const double gone = length(step), left = i > 0 ? gone / length(before) : HXL3_newton_contraction;
-    const bool is_slow = left > HXL3_newton_contraction;
-    is_stretched |= gone < HXL3_double_root_error * system_.size() && (is_slow || is_twice);
-    is_back = !is_stretched && gone * left * left < HXL3_relative_rounding * system_.size();
-    is_twice = is_slow && gone < remaining * longest_pull * system_.size() &&
+    const double now = length(step), ratio = i > 0 ? now / length(before) : HXL3_newton_contraction;
+    const bool is_slow = ratio > HXL3_newton_contraction;
+    is_stretched |= now < HXL3_double_root_error * system_.size() && (is_slow || is_twice);
+    is_back = !is_stretched && now * ratio * ratio < HXL3_relative_rounding * system_.size();
+    is_twice = is_slow && now < remaining * longest_pull * system_.size() &&
                cosine(step, before) > 1.0 - HXL3_small_fraction * HXL3_small_fraction;
     if (is_twice)
       for (double& column : step) column *= 2.0;
@@ -275,7 +269,7 @@ HXL3_transform_3d HXL3_mobility::motion_of(HXL3_g_node& node) {
   return body && body->geometry_entry ? body->geometry_entry->body.place().motion() : HXL3_transform_3d();
 }
 
-double HXL3_mobility::felt_by(const item& each, const columns& step) const {
+double HXL3_mobility::motion_length(const item& each, const columns& step) const {
   const double grown = std::abs(each.mover->number.change_by(step.data()));
   const HXL3_g_node* g_node = each.node->as_any_g_node();
   if (!g_node) return grown;
@@ -283,8 +277,8 @@ double HXL3_mobility::felt_by(const item& each, const columns& step) const {
   const HXL3_body& body = each.mover->body;
   HXL3_vec_3d shift, turn;
   for (const HXL3_body::freedom& f : body) (f.is_turn() ? turn : shift) += step[f.column] * f.axis;
-  const auto [turned, moved] =
-      HXL3_felt_by(g, shift + cross(turn, g.position() - body.pivot()), cross(turn, g.direction()), turn);
+  const auto [turned, moved] = HXL3_find_place_change(g, shift + cross(turn, g.position() - body.pivot()),
+                                                      cross(turn, g.direction()), turn);
   return grown + moved + radius() * turned;
 }
 
@@ -300,7 +294,7 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
   normal().read(system_);
   const std::optional<int> rank = normal().rank();
   if (std::ssize(system_.equations()) >= most_taken && rank == most_taken) return {};
-  // Independent equations can't stretch geometry: all that is pulled can move, however short its way is.
+  // Independent equations can't stretch geometry: all that is pulled can move, however little.
   const double least_left = rank == std::ssize(system_.equations()) ? 0.0 : remaining;
   std::vector<movable> found;
   std::vector<item> waiting = items();
@@ -317,14 +311,14 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
       system_.limit_step(step);
     }
     before = step;
-    for (item& each : waiting) each.most_pulled = std::max(each.most_pulled, felt_by(each, step));
+    for (item& each : waiting) each.most_pulled = std::max(each.most_pulled, motion_length(each, step));
     system_.take_step(step.data());
     const bool is_back = return_to_constraints();
     if (number == 1) system_.save(pulled_);
     std::vector<item> resting;
     bool has_come_back = false;
     for (const item& each : waiting) {
-      const HXL3_felt_motion left = distance_of(each);
+      const HXL3_place_change left = distance_of(each);
       const bool is_pulled = each.most_pulled > HXL3_negligible * longest;
       if (left.moved > std::max(least_left * each.most_pulled, HXL3_negligible * longest) &&
           (is_pulled || is_back)) {
@@ -346,7 +340,7 @@ std::vector<HXL3_mobility::movable> HXL3_mobility::find_movable() {
 // --- A rigid set ---
 
 // All other bodies move as little as possible.
-std::vector<HXL3_mobility::way> HXL3_mobility::find_ways(const HXL3_body& body) {
+std::vector<HXL3_mobility::set_motion> HXL3_mobility::find_set_motions(const HXL3_body& body) {
   if (!read_equations()) return {};
   const int first = body.begin()->column;
   std::vector<columns> responses;  // when the set is pulled along one of its columns
@@ -359,7 +353,7 @@ std::vector<HXL3_mobility::way> HXL3_mobility::find_ways(const HXL3_body& body) 
   }
   HXL3_svd shares;
   if (!HXL3_svd_decompose(own, shares)) return {};
-  std::vector<way> ways;
+  std::vector<set_motion> found;
   for (int k = 0; k < 6 && shares.values.at(k) > HXL3_negligible_square; ++k) {
     columns step(units_.size());
     for (int i = 0; i < 6; ++i) add_scaled(step, shares.left.at(k, i), responses[i]);
@@ -369,18 +363,18 @@ std::vector<HXL3_mobility::way> HXL3_mobility::find_ways(const HXL3_body& body) 
       (f.is_turn() ? motion.rotation : motion.translation) += step[f.column] * unit(f.axis);
     const double size = length(motion);
     for (double& column : step) column /= size;
-    ways.push_back({1.0 / size * motion, std::move(step)});
+    found.push_back({1.0 / size * motion, std::move(step)});
   }
-  return ways;
+  return found;
 }
 
 namespace {
 
-// Orthonormalises the motions of a body.
-template <typename Way>
-void make_independent(std::vector<Way>& ways) {
-  for (auto each = ways.begin(); each != ways.end(); ++each) {
-    for (auto before = ways.begin(); before != each; ++before) {
+// The Gram-Schmidt process.
+template <typename Motion>
+void orthonormalise(std::vector<Motion>& motions) {
+  for (auto each = motions.begin(); each != motions.end(); ++each) {
+    for (auto before = motions.begin(); before != each; ++before) {
       const double share = dot(each->motion, before->motion);
       each->motion = each->motion - share * before->motion;
       add_scaled(each->step, -share, before->step);
@@ -393,70 +387,81 @@ void make_independent(std::vector<Way>& ways) {
 
 }  // namespace
 
+// The motions of a rigid set that it still has at all places to which it has moved so far.
+struct HXL3_mobility::lasting_motions {
+  const HXL3_subdiagram_state start;
+  const HXL3_body_place start_of_set;
+  HXL3_motion_space in_space, in_set;
+  std::vector<HXL3_small_motion> made = {};  // to these places
+
+  int freedoms() const { return in_space.freedoms() + in_set.freedoms(); }
+};
+
+// Moves the set, finds the motions that it has there, and returns it to the start.
+void HXL3_mobility::try_motion(const HXL3_body& body, const columns& direction, lasting_motions& lasting) {
+  // In sizes of the model: long enough to show that a path is curved. With 0.05, some parts of trees would
+  // get other statuses.
+  constexpr double longest = 1e-2;
+  // Motions at two places count as one if they differ by less: relative to the distance of the places, and by
+  // rounding.
+  constexpr double straight = 1e-4, rounding = 1e-7;
+  const auto [least, most] = std::ranges::minmax(direction);
+  const double part = longest * system_.size() / std::max(-least, most);
+  columns step(units_.size());
+  add_scaled(step, part, direction);
+  system_.limit_step(step);
+  system_.take_step(step.data());
+  if (!return_to_constraints()) return_to_constraints();  // to the last digits, beside what is stretched
+  if (system_.evaluate() && HXL3_greatest_error(system_) <= 1.0) {
+    const HXL3_rotation turn = body.place().turn * HXL3_rotation_inverse(lasting.start_of_set.turn),
+                        back = HXL3_rotation_inverse(turn);
+    const HXL3_vec_3d shift = body.pivot() - lasting.start_of_set.pivot;
+    lasting.made.push_back(1.0 / part *
+                           HXL3_small_motion{radius() * HXL3_small_rotation_angles(turn), shift});
+    const HXL3_motion_space free = space_of(find_set_motions(body));
+    const double tolerance = rounding + straight * part / radius();
+    const auto keep = [&](HXL3_motion_space& space, const auto& as_at_start) {
+      space = space.intersection_with(free.image_under(as_at_start), tolerance);
+    };
+    keep(lasting.in_space, [&](const HXL3_small_motion& m) {
+      return HXL3_small_motion{m.rotation, m.translation - cross(m.rotation, shift) / radius()};
+    });
+    keep(lasting.in_set, [&](const HXL3_small_motion& m) {
+      return HXL3_small_motion{back * m.rotation, back * m.translation};
+    });
+  }
+  system_.restore(lasting.start);
+}
+
 // The set moves by random combinations of all its motions: a single one may lead to a singular place, where
 // bodies are aligned and lasting freedoms seem lost. The search ends with a place that has all freedoms that
 // are left.
 HXL3_mobility::motions HXL3_mobility::motions_of(HXL3_set_g_node& set) {
-  // In sizes of the model: long enough to show that a path is curved. With 0.05, some parts of trees would
-  // get other statuses.
-  constexpr double longest = 1e-2;
-  // Motions in two places count as one if they differ by less: relative to the way between them, and by
-  // rounding.
-  constexpr double straight = 1e-4, rounding = 1e-7;
   constexpr double exact = 1e-3;  // errors of constraints, in resolutions
   const HXL3_body& body = system_.entry(set).body;
   // In the model, constraints may be as inexact as the resolution. To satisfy them exactly is no motion.
   if (system_.evaluate() && HXL3_greatest_error(system_) > exact && !return_to_constraints()) go_back();
   HXL3_subdiagram_state start;
   system_.save(start);
-  const HXL3_rotation turn_back = HXL3_rotation_inverse(body.place().turn);
-  const HXL3_vec_3d pivot = body.pivot();
-  std::vector<way> ways = find_ways(body);
-  make_independent(ways);
-  const HXL3_motion_space now = space_of(ways);
+  std::vector<set_motion> all = find_set_motions(body);
+  orthonormalise(all);
+  const HXL3_motion_space now = space_of(all);
   if (now.is_empty() || now.freedoms() == 6) return {now, now, now};
-  HXL3_motion_space in_space = now, in_set = now;
-  std::vector<HXL3_small_motion> gone;
-  const auto try_way = [&](const columns& there) {
-    const auto [least, most] = std::ranges::minmax(there);
-    const double part = longest * system_.size() / std::max(-least, most);
-    columns step(units_.size());
-    add_scaled(step, part, there);
-    system_.limit_step(step);
-    system_.take_step(step.data());
-    if (!return_to_constraints()) return_to_constraints();  // to the last digits, beside what is stretched
-    if (system_.evaluate() && HXL3_greatest_error(system_) <= 1.0) {
-      const HXL3_rotation turn = body.place().turn * turn_back, back = HXL3_rotation_inverse(turn);
-      const HXL3_vec_3d shift = body.pivot() - pivot;
-      gone.push_back(1.0 / part * HXL3_small_motion{radius() * angles_of(turn), shift});
-      const HXL3_motion_space free = space_of(find_ways(body));
-      const double bend = rounding + straight * part / radius();
-      const auto keep = [&](HXL3_motion_space& space, const auto& seen) {
-        space = space.intersection_with(free.image_under(seen), bend);
-      };
-      keep(in_space, [&](const HXL3_small_motion& m) {
-        return HXL3_small_motion{m.rotation, m.translation - cross(m.rotation, shift) / radius()};
-      });
-      keep(in_set, [&](const HXL3_small_motion& m) {
-        return HXL3_small_motion{back * m.rotation, back * m.translation};
-      });
-    }
-    system_.restore(start);
-  };
+  lasting_motions lasting{std::move(start), body.place(), now, now};
   HXL3_random random;
   bool has_lost_any = true;
-  for (std::size_t i = 0; i < ways.size() || has_lost_any; ++i) {
-    const int before = in_space.freedoms() + in_set.freedoms();
-    columns mixed = ways[i % ways.size()].step;
-    for (const way& each : ways) add_scaled(mixed, random.uniform() < 0.5 ? -0.3 : 0.3, each.step);
-    try_way(mixed);
-    has_lost_any = in_space.freedoms() + in_set.freedoms() < before;
+  for (std::size_t i = 0; i < all.size() || has_lost_any; ++i) {
+    const int before = lasting.freedoms();
+    columns mixed = all[i % all.size()].step;
+    for (const set_motion& each : all) add_scaled(mixed, random.uniform() < 0.5 ? -0.3 : 0.3, each.step);
+    try_motion(body, mixed, lasting);
+    has_lost_any = lasting.freedoms() < before;
   }
   // Stretched geometry seems to have freedoms that it hasn't. Only motions that the set has really made count
   // then, and these are known to a tenth.
   constexpr double roughly = 0.1;
-  const HXL3_motion_space possible(gone, roughly);
-  if (possible.freedoms() >= now.freedoms()) return {now, in_space, in_set};
-  return {now, in_space.intersection_with(possible, roughly), in_set.intersection_with(possible, roughly),
-          1.5 * roughly};
+  const HXL3_motion_space possible(lasting.made, roughly);
+  if (possible.freedoms() >= now.freedoms()) return {now, lasting.in_space, lasting.in_set};
+  return {now, lasting.in_space.intersection_with(possible, roughly),
+          lasting.in_set.intersection_with(possible, roughly), 1.5 * roughly};
 }

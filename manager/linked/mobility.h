@@ -9,12 +9,12 @@
 class HXL3_geometry;
 class HXL3_p_node;
 
-// The part of a motion that changes the place of a geometry, without translations and rotations along itself.
-struct HXL3_felt_motion {
+// How far a motion turns and moves a geometry. Translations along it and rotations about it don't count.
+struct HXL3_place_change {
   double turned, moved;
 };
-HXL3_felt_motion HXL3_felt_by(const HXL3_geometry& g, const HXL3_vec_3d& shift,
-                              const HXL3_vec_3d& change_of_direction, const HXL3_vec_3d& angles);
+HXL3_place_change HXL3_find_place_change(const HXL3_geometry& g, const HXL3_vec_3d& displacement,
+                                         const HXL3_vec_3d& change_of_direction, const HXL3_vec_3d& angles);
 
 // How connected bodies can move from their present places while their constraints stay satisfied.
 class HXL3_mobility : public HXL3_linked_equations {
@@ -29,14 +29,14 @@ class HXL3_mobility : public HXL3_linked_equations {
   struct movable {
     HXL3_basic_g_node* node;
     bool turns = false;
-    HXL3_transform_3d way = {};  // of its body, to where it can be
-    bool is_way_exact = true;    // or the constraints only nearly hold there
+    HXL3_transform_3d motion = {};  // of its body, to another place
+    bool is_motion_exact = true;    // otherwise, constraints only nearly hold there
   };
   std::vector<movable> find_movable();
   // After find_movable(): whether a help point on a curve or surface can move.
   bool can_move(const HXL3_p_node& place) const;
-  // Moves the equations to another solution near by, if there is one. motion_of() is the way of a geometry to
-  // it.
+  // Moves the equations to another solution near by, if there is one. Then motion_of() is the motion of a
+  // geometry to it.
   void go_elsewhere();
   HXL3_transform_3d motion_of(HXL3_g_node& node);
 
@@ -55,13 +55,15 @@ class HXL3_mobility : public HXL3_linked_equations {
  private:
   using columns = std::vector<double>;
 
-  // A small motion of a set, and the step of all unknowns that makes it.
-  struct way {
+  // A small motion of a rigid set, and the step of all unknowns that makes it.
+  struct set_motion {
     HXL3_small_motion motion;
     columns step;
   };
+  std::vector<set_motion> find_set_motions(const HXL3_body& body);
+  struct lasting_motions;
+  void try_motion(const HXL3_body& body, const columns& direction, lasting_motions& lasting);
 
-  std::vector<way> find_ways(const HXL3_body& body);
   bool read_equations();
   void project_onto_free_motions(columns& pull);
   struct item {
@@ -70,8 +72,8 @@ class HXL3_mobility : public HXL3_linked_equations {
     double most_pulled = 0.0;  // so far
   };
   std::vector<item> items();
-  HXL3_felt_motion distance_of(const item& each) const;
-  double felt_by(const item& each, const columns& step) const;  // the length of its motion by the step
+  HXL3_place_change distance_of(const item& each) const;
+  double motion_length(const item& each, const columns& step) const;
   columns pulled_step(int number, double length);
   bool return_to_constraints();
 

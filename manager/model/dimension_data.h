@@ -178,7 +178,8 @@ class HXL3_dimension_data : public HXL3_drawn_sides, public HXL3_pooled {
   bool is_internal_;
 };
 
-// The side in a common plane with this normal. The reference point of a fixed line can be anywhere on it.
+// The side in a common plane with this normal. `is_second_fixed`: the reference point of a fixed line can lie
+// far from the drawing, so the side is that of the other line's point.
 HXL3_flat_side HXL3_find_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2,
                                    const HXL3_dir_3d& normal, bool is_second_fixed);
 

@@ -185,8 +185,8 @@ HXL3_flat_side HXL3_find_flat_side(const HXL3_geometry& g1, const HXL3_geometry&
              is_second_line = g2.solving_kind() == kind::line;
   if (is_first_line || is_second_line) {
     HXL3_dir_3d along = (is_first_line ? g1 : g2).direction();
-    // Two lines may not be parallel yet. The reference point of a fixed one can lie far from the drawing, so
-    // the side is that on which the other line has its own.
+    // If the lines aren't parallel yet, the side depends on the point at which it is read: that of the free
+    // line, along the direction of the fixed one.
     if (is_first_line && is_second_line && is_second_fixed)
       along = oriented(dot(along, g2.direction()) < 0.0, g2.direction());
     const int sign = HXL3_length_sign(dot(is_first_line ? offset : -offset, cross(normal, along)));

@@ -65,9 +65,9 @@ struct HXL3_node_lists {
   // solves.
   std::unordered_map<HXL3_g_node*, HXL3_transform_3d> motions_within_sets;
   HXL3_bounding_box bounding_box;  // of the model at the start of the evaluation
-  // In a model of faces, the axes along which most of them lay then, else the coordinate axes: for a choice
-  // that any axes would do for, as for the unknowns of a body or the order of two. So boxes end in the same
-  // places however the whole model stands in space.
+  // For the unknowns of a body, and for choices in which any axes would do. In a model of planes, these are
+  // its main axes at the start of the evaluation, so that boxes end in the same places in a rotated model.
+  // Otherwise they are the coordinate axes.
   HXL3_main_axes reference_axes;
 
   // rigid sets that can't move because of fixed members, in this evaluation

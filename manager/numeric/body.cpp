@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-double HXL3_body_place::way(double length_per_radian) const {
+double HXL3_body_place::motion_length(double length_per_radian) const {
   double longest = length(pivot - start);
   for (const HXL3_vec_3d& axis : {HXL3_vec_3d(1, 0, 0), HXL3_vec_3d(0, 1, 0)})
     longest = std::max(longest, length_per_radian * length(turn * axis - axis));

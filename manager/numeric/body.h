@@ -4,8 +4,8 @@
 
 #include "foundation/transform_3d.h"
 
-// The degrees of freedom of a geometry: translations along the axes of its frame, and rotations about them.
-// The first axis is its direction. Geometry without one has the axes of the world.
+// The degrees of freedom of a geometry: translations along three axes, and rotations about them. The first
+// axis is its direction. For geometry without one, these are the reference axes (nodes/node_lists.h).
 enum class HXL3_body_freedom { along_1, along_2, along_3, about_1, about_2, about_3 };
 
 // The position of a body, and that of its pivot at the start.
@@ -16,7 +16,7 @@ struct HXL3_body_place {
 
   HXL3_transform_3d motion() const { return {turn, pivot - turn * start}; }
   // The longer one of both motions: the displacement of the pivot, and the rotation times this length.
-  double way(double length_per_radian) const;
+  double motion_length(double length_per_radian) const;
 };
 
 // A rigid body of a subdiagram: lone geometry, or a rigid set. It holds the motion since the start. The
@@ -33,7 +33,7 @@ class HXL3_body {
     bool is_turn() const { return kind >= HXL3_body_freedom::about_1; }
   };
 
-  // The axes turn with the body, or stay those of the world.
+  // The axes turn with the body, or keep their directions.
   explicit HXL3_body(bool axes_turn) : axes_turn_(axes_turn) {}
   void start_at(const HXL3_vec_3d& pivot) { now_ = {pivot, pivot, {}}; }
 

@@ -107,8 +107,8 @@ class trust_region {
     const double gained = 0.5 * (distance_ - distance()) * (distance_ + distance());
     const double unclear = 0.1 * tiny_ * distance_;
     if (is_restored && gained > 0.1 * predicted - unclear) {
-      // Rotations count by the size of the system, so a small part begins with a radius that is far too
-      // short.
+      // Rotations are lengths on a lever of the system's size. So for a small part, the first radius is far
+      // too short, and has to grow quickly.
       const double growth = gained > 0.9 * predicted ? 10.0 : gained > 0.5 * predicted ? 3.0 : 0.0;
       radius_ = std::min(std::max(radius_, growth * step_length), longest_step_);
       return accept();
@@ -129,8 +129,8 @@ class trust_region {
   bool restore_equations(double longest) {
     constexpr double close = 0.1;  // in tolerances
     const double exact = HXL3_rounding_error();
-    double gone = 0.0;
-    for (int i = 0; gone <= longest; ++i) {
+    double moved = 0.0;
+    for (int i = 0; moved <= longest; ++i) {
       if (!system_.evaluate()) return false;
       const double error = HXL3_greatest_error(system_);
       if (error <= exact) return true;
@@ -139,7 +139,7 @@ class trust_region {
       HXL3_find_bounded_step(system_, normal_, held_, step_,
                              [this] { normal_.solve(HXL3_relative_rounding, step_); });
       system_.limit_step(step_);
-      gone += length(step_);
+      moved += length(step_);
       add_scaled(whole_step_, 1.0, step_);
       system_.take_step(step_.data());
     }
@@ -230,8 +230,7 @@ class trust_region {
     return predicted;
   }
 
-  // Takes the residual to the null space of the equations: there, only the damping resists it. Returns its
-  // square.
+  // Projects the residual to the null space of the equations. Returns the square of its length.
   double project_residual() {
     projected_ = residual_;
     normal_.project_to_null_space(projected_);

@@ -34,7 +34,8 @@ class HXL3_normal_equations {
   void factorise(double damping);
   // Solves for another gradient, with the last factorisation.
   void solve_again(std::span<const double> gradient, std::span<double> step);
-  // Takes out of a vector what the equations resist. The factorisation before must be slightly damped.
+  // Projects a vector to the null space of the equations. The last factorisation must have been slightly
+  // damped.
   void project_to_null_space(std::span<double> vector);
 
   std::vector<char>& held() { return held_; }  // marks the unknowns that stay

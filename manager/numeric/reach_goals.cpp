@@ -90,9 +90,9 @@ class newton_method {
     system_.limit_step(step_);
   }
   // Iterative refinement. With so little damping, rounding would move what the equations leave open. Each
-  // correction is smaller by the same factor.
+  // correction is smaller than the last one by about the same factor.
   void refine_step(equations some) {
-    constexpr double slight = 1e-5;  // of the step: then a second correction would be 1e-10 of it
+    constexpr double slight = 1e-5;  // of the step: a second correction would only be 1e-10 of it
     for (int round = 0; round < 2; ++round) {
       for (std::size_t i = 0; i < step_.size(); ++i)
         correction_[i] = damping * normal_.weights()[i] * step_[i];

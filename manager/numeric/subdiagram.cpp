@@ -257,8 +257,8 @@ double part_to_corner(const HXL3_subdiagram_state::help_place& place, int parame
 }  // namespace
 
 // Without goals there is no hand to follow: then the nearest solution is mostly on this side of the pole.
-std::optional<double> HXL3_subdiagram::pole_on_way(const help_place& place, int parameter,
-                                                   const double* columns) const {
+std::optional<double> HXL3_subdiagram::pole_on_path(const help_place& place, int parameter,
+                                                    const double* columns) const {
   const HXL3_scalar_unknown &along = place.parameters[parameter], &around = place.parameters[1 - parameter];
   if (goals().empty() || !around.range.periodic || along.part_within_range(columns) >= 1.0) return {};
   const double bound = along.change_by(columns) > 0.0 ? along.range.high : along.range.low;
@@ -275,7 +275,7 @@ void HXL3_subdiagram::for_each_limit(const double* columns, auto visit) const {
     visit(each->number, each->number.part_within_range(columns));
   for (const help_place& place : help_places_)
     for (const int i : {0, 1}) {
-      if (!pole_on_way(place, i, columns))
+      if (!pole_on_path(place, i, columns))
         visit(place.parameters[i], place.parameters[i].part_within_range(columns));
       visit(place.parameters[i], part_to_corner(place, i, columns));
     }
@@ -307,7 +307,7 @@ void HXL3_subdiagram::take_step(const double* columns) {
   for (help_place& place : help_places_)
     for (const int i : {0, 1}) {
       HXL3_scalar_unknown &along = place.parameters[i], &around = place.parameters[1 - i];
-      if (const std::optional<double> pole = pole_on_way(place, i, columns)) {
+      if (const std::optional<double> pole = pole_on_path(place, i, columns)) {
         along.change(2.0 * (*pole - along.value) - along.change_by(columns));
         around.change(0.5 * around.range.length());
       } else {

@@ -133,9 +133,9 @@ class HXL3_subdiagram {
   friend class HXL3_matrix_row;
   using help_place = HXL3_subdiagram_state::help_place;
 
-  // The bound that the step would pass along a parameter, if all meridians of a closed surface meet there.
-  // In a drag, the step continues on the opposite meridian.
-  std::optional<double> pole_on_way(const help_place& place, int parameter, const double* columns) const;
+  // The bound that the step would pass along a parameter, if it is a pole: all meridians of a closed surface
+  // meet there. In a drag, the step continues on the opposite meridian.
+  std::optional<double> pole_on_path(const help_place& place, int parameter, const double* columns) const;
   // With the part of the step that leads to the next bound or corner of each scalar unknown.
   void for_each_limit(const double* columns, auto visit) const;
 

@@ -189,8 +189,8 @@ void HXL3_construction_plan::invalidate(std::span<HXL3_g_node* const> bodies) {
       invalid_.push_back(body);
       HXL3_for_each_d_node_on(*body, reach_dependents);
     }
-    const range& gone = steps_[lost.number].bodies;
-    std::fill(bodies_.begin() + gone.first, bodies_.begin() + gone.end, nullptr);
+    const range& lost_bodies = steps_[lost.number].bodies;
+    std::fill(bodies_.begin() + lost_bodies.first, bodies_.begin() + lost_bodies.end, nullptr);
     variables_.erase(lost.number);
     invalid_count_ += lost.bodies.size();
   }

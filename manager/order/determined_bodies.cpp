@@ -73,7 +73,7 @@ class determined_bodies {
         if (const int other = only_unplaced(each); other != none) count_known(other, *each.constraint);
     return found;
   }
-  // None when two are, or none is.
+  // The unplaced body of an edge. None if both or neither of its bodies are unplaced.
   int only_unplaced(const edge& each) const {
     const bool is_other = builder_.is_unplaced(each.other);
     if (is_other == builder_.is_unplaced(each.third)) return none;

@@ -34,15 +34,13 @@ bool has_wrong_radius(const HXL3_g_node* body) {
   return false;
 }
 
-// For a changed value, few bodies move instead of all.
 bool has_new_constraint(const HXL3_construction_step& block) {
   return block.bodies.size() > 1 && block.bodies.size() <= HXL3_many &&
          std::ranges::any_of(block.constraints,
                              [](const HXL3_d_node* d) { return !d->was_satisfied && !d->is_satisfied(); });
 }
 
-// Pairs of points in one place.
-int count_met(const HXL3_linked_bodies& linked) {
+int count_coincident_points(const HXL3_linked_bodies& linked) {  // pairs
   int count = 0;
   for (auto each = linked.bodies.begin(); each != linked.bodies.end(); ++each)
     if ((*each)->type == HXL3_g_node_type::point)
@@ -122,9 +120,9 @@ class plan_execution {
     enqueue_dependents(block.bodies, block.number);
     return true;
   }
-  // Between two earlier bodies, the next one may have to turn far, or have no solution: a beam that is
-  // perpendicular to two nearly parallel beams. For a new constraint, all bodies of the block rather move a
-  // little.
+  // A body between two that were placed earlier may have to turn far, or have no solution: a beam that is
+  // perpendicular to two nearly parallel beams. If this is for a new constraint, all bodies of the block move
+  // a little instead. For a changed value, it is better to move few bodies.
   bool solve_step_by_step(const unsolved_block& unsolved) {
     if (!has_new_constraint(unsolved.block)) return solve_steps(unsolved);
     const HXL3_linked_bodies all = plan_.linked_in(unsolved.block);
@@ -132,11 +130,11 @@ class plan_execution {
     const double near = HXL3_small_fraction * solver_.size;
     if (!solve_steps(unsolved))  // a new model is placed component by component then
       return follows_change() && move_all_a_little(unsolved.block, drawn, near);
-    const double gone = all.greatest_motion(solver_.size), most = HXL3_clearly_less * gone;
-    // Known geometry alone has placed the first body: it has to go as far in any case.
+    const double farthest = all.greatest_motion(solver_.size), most = HXL3_clearly_less * farthest;
+    // If the first body has moved as far, nothing is gained: known geometry alone determines its place.
     const HXL3_linked_bodies first = plan_.linked_in(plan_.step(unsolved.block.number));
-    if (gone >= near && first.greatest_motion(solver_.size) < most)
-      move_all_a_little(unsolved.block, drawn, most, count_met(all));
+    if (farthest >= near && first.greatest_motion(solver_.size) < most)
+      move_all_a_little(unsolved.block, drawn, most, count_coincident_points(all));
     return true;
   }
   bool follows_change() const { return !are_all_enqueued_; }
@@ -201,15 +199,16 @@ class plan_execution {
     return unsolved;
   }
 
-  // Solves all bodies of the block together. Unless none moves as far as `most`, they stay where they are.
-  // And two points that are on the same two lines mustn't meet where the lines cross.
+  // Solves all bodies of the block together, starting from where they were drawn. If a body would move as far
+  // as `most`, all stay where they are. The same applies if more points become coincident: two points on the
+  // same two lines mustn't meet where the lines cross.
   bool move_all_a_little(const step& block, const HXL3_kept_state& drawn, double most,
-                         int most_met = std::numeric_limits<int>::max()) {
+                         int most_coincident = std::numeric_limits<int>::max()) {
     const HXL3_linked_bodies all = plan_.linked_in(block);
     HXL3_trial together(all);
     drawn.put_back();
     if (!together.keep(solve_together(block) && all.greatest_motion(solver_.size) < most &&
-                       count_met(all) <= most_met))
+                       count_coincident_points(all) <= most_coincident))
       return false;
     HXL3_note_strategy("plan: all a little", true);
     return true;
@@ -323,7 +322,7 @@ constexpr HXL3_strategy<unsolved_block, bool> strategies[] = {
 
 int plan_execution::run() {
   // Far outside of the model, rounding errors leave constraints unsatisfied wherever their bodies are placed.
-  constexpr int most_rounds = 10;  // for one block; all tests need at most two
+  constexpr int most_rounds = 10;  // for one block. All tests need at most two
   int rounds = 0;
   for (int last = none; !queue_.empty();) {
     unsolved_block next{*this, plan_.block_at(queue_.top().second), {}};

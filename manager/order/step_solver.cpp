@@ -150,8 +150,8 @@ std::optional<HXL3_step_solver::rigid_motion> HXL3_step_solver::find_common_moti
     const HXL3_construction_step& step) const {
   const bool has_moved = step.bodies.front()->geometry->has_changed();
   const HXL3_g_node* last = nullptr;
-  std::optional<rigid_motion> common;
-  bool does_any_stay = false, is_reversal = false;
+  rigid_motion common;
+  bool has_any_moved = false;
   for (const HXL3_d_node* d : step.constraints) {
     if (d->is_dimension(HXL3_EQUAL_RADIUS)) continue;  // holds wherever the bodies are
     for (HXL3_g_node* end : d->ends()) {
@@ -162,17 +162,17 @@ std::optional<HXL3_step_solver::rigid_motion> HXL3_step_solver::find_common_moti
       HXL3_transform_3d own = neighbour ? motion_of_neighbour(*neighbour) : HXL3_transform_3d();
       if (within) own = own * *within;
       if (own.is_identity(HXL3_strict)) {
-        does_any_stay = true;
+        common.does_any_stay = true;
         continue;
       }
-      if (common && !(own * common->motion.inverse()).is_identity()) return {};
-      common = {own};
-      is_reversal |= neighbour && was_reversed(*neighbour, own);
+      if (has_any_moved && !(own * common.motion.inverse()).is_identity()) return {};
+      has_any_moved = true;
+      common.motion = own;
+      common.is_reversal |= neighbour && was_reversed(*neighbour, own);
       if (!within) last = neighbour;
     }
   }
-  if (common) common->does_any_stay = does_any_stay, common->is_reversal = is_reversal;
-  return common;
+  return has_any_moved ? std::optional(common) : std::nullopt;
 }
 
 bool HXL3_step_solver::move_with_neighbours(const HXL3_construction_step& step) const {
@@ -218,7 +218,7 @@ bool HXL3_step_solver::solve_beside_neighbour(const HXL3_linked_bodies& group) c
   for (HXL3_g_node* neighbour : neighbours) {
     const HXL3_transform_3d motion = motion_with_joint(*neighbour);
     HXL3_move_rigidly(group.bodies, motion);
-    const std::pair unsatisfied(count_unsatisfied(), -HXL3_way_by(motion, *neighbour, size));
+    const std::pair unsatisfied(count_unsatisfied(), -HXL3_motion_length(motion, *neighbour, size));
     if (unsatisfied < fewest) fewest = unsatisfied, best = motion;
     trial.before.put_back();
   }

@@ -56,10 +56,10 @@ class HXL3_step_solver {
   struct rigid_motion {
     HXL3_transform_3d motion;
     bool does_any_stay = false;  // of the neighbours
-    bool is_reversal = false;    // of one of them
+    bool is_reversal = false;    // one of the neighbours has turned over
   };
   bool was_reversed(const HXL3_g_node& body, const HXL3_transform_3d& motion) const;
-  // Of all neighbours that have moved. None if they have moved against each other.
+  // The motion of all neighbours that have moved. None if they have moved against each other.
   std::optional<rigid_motion> find_common_motion(const HXL3_construction_step& step) const;
 
   HXL3_construction_plan& plan_;

@@ -21,31 +21,31 @@ namespace {
 
 // --- The rules by which a body is chosen. The first member in which two differ decides ---
 
-// Which body of a block is placed last, of several that could be: the greatest.
+// Ranks the dependent bodies of a block. The greatest one is placed last.
 struct last_body {
-  // A radius that is free stays: the end of a slot keeps its radius while a side leans.
+  // Whether a free radius can keep its value: the end of a slot does so while a side leans.
   bool keeps_radius;
-  // From placed geometry, in constraints: a chain moves at its free end.
+  // The number of constraints between it and placed geometry: a chain moves at its free end.
   int distance;
   // Less by one for each body that had to be taken out before it: a net is placed evenly outwards, so that
-  // residuals add up over the shortest way.
+  // residuals add up over the shortest path.
   int round;
-  // By coordinates: which body was made first doesn't matter.
+  // The rank of its coordinates, since the order of creation mustn't matter.
   int position;
   int body;
 
   auto operator<=>(const last_body&) const = default;
 };
 
-// Which body stays where nothing is placed: the least.
+// Ranks the bodies of a connected component without placed geometry. The least one stays.
 struct base_body {
-  // The number of bodies that fit together with it as drawn, negative. In a row of newly mated blocks, the
-  // few that were drawn apart move to the many.
+  // Minus the number of bodies that fit together with it as drawn. In a row of newly mated blocks, the few
+  // that were drawn apart move to the many.
   int consistent;
-  // Without the body, the component falls apart: the size of the greatest part. Parts with more than half of
-  // all bodies count as equal, so that a housing stays though its shafts turn together.
+  // The size of the greatest part into which the component falls without the body. Parts with more than half
+  // of all bodies count as equal, so that a housing stays though its shafts turn together.
   int greatest_part;
-  // To the farthest body, in constraints: residuals add up over half the way from the middle.
+  // The number of constraints to the farthest body. From the middle, residuals add up over half as many.
   int eccentricity;
   int age;
 
@@ -104,7 +104,8 @@ class dependence_test {
  private:
   static constexpr int none = HXL3_body_graph::none;
 
-  // The body to which an edge leads, twice, or the two bodies of a symmetry. All placed geometry is one body.
+  // The body at the other end of an edge, listed twice, or both other bodies of a symmetry. All placed
+  // geometry is one body.
   using neighbour = std::pair<int, int>;
   static constexpr neighbour placed{none, none};
 

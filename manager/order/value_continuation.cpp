@@ -24,8 +24,8 @@ HXL3_value_continuation::HXL3_value_continuation(const HXL3_changes& changes) {
         v->is_angle_like() ? to - std::remainder(to - now, 2.0 * std::numbers::pi) : std::abs(now);
     values_.push_back({v, from, to});
     if (d && d->is_angle_like()) continue;
-    // A length that was or becomes almost zero beside the other has no direction to keep. This also limits
-    // the number of increments to 60.
+    // Almost without a length, two points have no direction that could be kept. This ratio also limits the
+    // number of increments to 60.
     constexpr double most = 1e4;
     const double ratio = to / from;
     if (!(ratio > 1.0 / most && ratio < most)) continue;
@@ -37,8 +37,8 @@ double HXL3_value_continuation::share_after(double share) const {
   // Of logarithms. Chosen for random trusses in which a bar gets up to three times as long or short: longer
   // increments turn more triangles over, and shorter ones take more time.
   constexpr double first = 0.02, growth = 3.0, most = 0.15;
-  const double all = std::log(greatest_ratio_), gone = std::abs(std::log1p(share * (greatest_ratio_ - 1.0)));
-  const double next = gone == 0.0 ? first : std::min(growth * gone, gone + most);
+  const double all = std::log(greatest_ratio_), done = std::abs(std::log1p(share * (greatest_ratio_ - 1.0)));
+  const double next = done == 0.0 ? first : std::min(growth * done, done + most);
   return next < std::abs(all) ? std::expm1(std::copysign(next, all)) / (greatest_ratio_ - 1.0) : 1.0;
 }
 

@@ -107,7 +107,7 @@ class basin_hopping {
 
   // Reverses a direction that a constraint compares, or rotates the body to the other solution of an angle.
   void flip(HXL3_g_node& body) {
-    if (const std::optional<HXL3_vec_3d> way = way_to_mirror_image(body)) return shift(body, *way);
+    if (const std::optional<HXL3_vec_3d> way = offset_to_mirror_image(body)) return shift(body, *way);
     const HXL3_d_node& d = *any_of(solver_.constraints_on(body));
     const HXL3_geometry *own = d.g_node_1()->geometry.get(), *other = d.g_node_2()->geometry.get();
     if (HXL3_free_body_of(*d.g_node_1()) != &body) std::swap(own, other);
@@ -120,7 +120,7 @@ class basin_hopping {
   }
 
   // A point with distances from three others has a second solution, mirrored at their plane.
-  std::optional<HXL3_vec_3d> way_to_mirror_image(const HXL3_g_node& body) const {
+  std::optional<HXL3_vec_3d> offset_to_mirror_image(const HXL3_g_node& body) const {
     if (body.type != HXL3_g_node_type::point) return {};
     std::vector<HXL3_vec_3d> others;
     HXL3_vec_3d sum;
@@ -145,7 +145,7 @@ class basin_hopping {
 
   void go_across_some(HXL3_g_node& body) {
     for (const HXL3_d_node* d : solver_.constraints_on(body))
-      if (any() > 0.0) shift(body, HXL3_way_across(*d, body));
+      if (any() > 0.0) shift(body, HXL3_translation_across(*d, body));
   }
 
   void take_some_as_parallel() {

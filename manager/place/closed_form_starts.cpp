@@ -71,7 +71,8 @@ class closed_form_starts {
     start_.put_back();
     body_.geometry->apply_current(turn);
     if (across)
-      body_.geometry->apply_current(HXL3_transform_3d::translation_by(HXL3_way_across(*across, body_)));
+      body_.geometry->apply_current(
+          HXL3_transform_3d::translation_by(HXL3_translation_across(*across, body_)));
     // A start beyond the nearest solution so far mostly leads to no nearer one.
     if (nearest_ && motion() > std::get<1>(least_)) return;
     HXL3_let_members_follow(alone_.bodies);
@@ -93,8 +94,9 @@ class closed_form_starts {
     HXL3_assume_open_sides(alone_.constraints);  // a plane that has turned over has another side
     if (!alone_.hold() || HXL3_have_turned_over_for_value(alone_.constraints)) return false;
     const std::tuple measure(HXL3_have_turned_over_for_value(alone_.constraints, false), motion());
-    const auto& [turns_over, way] = least_;  // rounding errors mustn't choose between two that are as near
-    if (nearest_ && measure >= std::tuple(turns_over, (1.0 - HXL3_negligible) * way)) return true;
+    const auto& [turns_over, farthest] =
+        least_;  // rounding errors mustn't choose between two equally near ones
+    if (nearest_ && measure >= std::tuple(turns_over, (1.0 - HXL3_negligible) * farthest)) return true;
     least_ = measure;
     nearest_.emplace(alone_);
     return true;

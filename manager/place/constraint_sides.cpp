@@ -15,7 +15,7 @@ bool HXL3_have_sides(std::span<HXL3_d_node* const> constraints) {
   return !std::ranges::all_of(constraints, [](const HXL3_d_node* d) { return HXL3_is_about_points(*d); });
 }
 
-HXL3_vec_3d HXL3_way_across(const HXL3_d_node& d, HXL3_g_node& body) {
+HXL3_vec_3d HXL3_translation_across(const HXL3_d_node& d, HXL3_g_node& body) {
   const HXL3_geometry *own = d.g_node_1()->geometry.get(), *other = d.g_node_2()->geometry.get();
   if (HXL3_free_body_of(*d.g_node_1()) != &body) std::swap(own, other);
   const HXL3_vec_3d way = own->is_plane() ? other->position() - own->closest_point_to(other->position(), true)

@@ -14,7 +14,7 @@ bool HXL3_have_sides(std::span<HXL3_d_node* const> constraints);
 
 // The translation of a body to the other side of a constraint: to the back of a plane, and into round
 // geometry or out of it.
-HXL3_vec_3d HXL3_way_across(const HXL3_d_node& d, HXL3_g_node& body);
+HXL3_vec_3d HXL3_translation_across(const HXL3_d_node& d, HXL3_g_node& body);
 
 // Whether its ends may also be parallel: axes have their distance where they cross or side by side, and a
 // circle has it from a plane upright or flat, and from an axis across or along its own.

@@ -74,8 +74,9 @@ std::size_t restarts_for(const solver& s) {
   return std::clamp(most_cost / cost_of_descent(s.linked), least, useful_restarts(s));
 }
 
-// Whether rounding errors are smaller than the resolution. Otherwise a body is so far away, or nowhere, that
-// hardly any search ends at a solution: a circle at 1e15 beside a free-form surface took minutes.
+// Whether rounding errors are smaller than the resolution. If a body is too far away for that, or its
+// position is NaN, hardly any search ends at a solution: a circle at 1e15 beside a free-form surface took
+// minutes.
 bool is_precise(const solver& s) {
   return std::numeric_limits<double>::epsilon() * s.linked.size() < HXL3_linear_resolution();
 }
@@ -117,7 +118,7 @@ outcome solve_directions_first(solver& s) {
   }
   s.let_members_follow();
   s.read_sides();
-  // A descent may find nearer places, but boxes would end oblique there. Here they stand straight.
+  // Here, boxes are parallel to each other. A descent may find a nearer solution, in which they are oblique.
   if (s.linked.axes_of_faces() && s.linked.hold()) return outcome::nearest;
   if (HXL3_shift_parallel_bodies(s.linked)) return outcome::nearest;
   return solved_if(s.descend());

@@ -134,10 +134,10 @@ class least_motion {
     const bool may_descend = may_free_more && last_kind == kind::translation && can_turn_;
     if ((is_new && follow_homotopy(last_kind, may_free_more)) ||
         (may_descend && (is_new || !is_turn_free()) && descend_from_start())) {
-      const double gone = distance_from_start();
-      if (gone <= near_) return true;
-      if (gone < (last_kind == nearest_kind_ ? nearer : HXL3_clearly_less) * nearest_distance_) {
-        nearest_distance_ = gone, nearest_kind_ = last_kind;
+      const double moved = distance_from_start();
+      if (moved <= near_) return true;
+      if (moved < (last_kind == nearest_kind_ ? nearer : HXL3_clearly_less) * nearest_distance_) {
+        nearest_distance_ = moved, nearest_kind_ = last_kind;
         system_.save(nearest_);
       }
     }
@@ -157,7 +157,7 @@ class least_motion {
     system_.save(now_);
     double longest = 0.0;
     for (const HXL3_subdiagram_state::mover& each : now_.movers)
-      longest = std::max(longest, each.body.way(system_.length_per_radian()));
+      longest = std::max(longest, each.body.motion_length(system_.length_per_radian()));
     return longest;
   }
 
@@ -179,10 +179,10 @@ class least_motion {
       left_ = of_directions;
       free_more(kind::rotation, is_other);
       HXL3_align_directions(system_, normal_, tolerance);
-      if (const double gone = distance_from_start(); HXL3_direction_error(system_) < before &&
-                                                     gone <= farthest_ &&
-                                                     gone < HXL3_clearly_less * shortest) {
-        shortest = gone;
+      if (const double moved = distance_from_start(); HXL3_direction_error(system_) < before &&
+                                                      moved <= farthest_ &&
+                                                      moved < HXL3_clearly_less * shortest) {
+        shortest = moved;
         system_.save(aligned);
       }
       go_to_start();

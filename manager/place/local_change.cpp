@@ -54,7 +54,7 @@ class neighbourhood {
   std::unordered_set<const void*> seen_;
 };
 
-// A body has to move at least so far, as HXL3_way_by measures it.
+// A body has to move at least so far, as HXL3_motion_length measures it.
 double least_motion_needed(const HXL3_subdiagram& system, double size) {
   const double length_per_radian = 0.5 * size;
   double greatest = 0.0;
@@ -64,8 +64,8 @@ double least_motion_needed(const HXL3_subdiagram& system, double size) {
   return greatest;
 }
 
-// Whether a face has to turn over, or by a right angle, and each of several parts would turn by a share of
-// it: boxes that stood straight would end oblique.
+// Whether a face has to turn by a right angle or more, and several parts would each make a part of that turn.
+// Then boxes that were parallel would end oblique.
 bool would_share_turn(const HXL3_subdiagram& system, const std::vector<HXL3_g_node*>& bodies) {
   constexpr double half_a_right_angle = 0.25 * std::numbers::pi;
   return bodies.size() > 1 && HXL3_direction_error(system) > half_a_right_angle;

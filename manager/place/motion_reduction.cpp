@@ -72,7 +72,7 @@ class motion_reduction {
     HXL3_g_node& body = *linked_.bodies.front();
     solver_.go_to_start();
     HXL3_take_leaning_as_parallel(solver_);
-    body.geometry->apply_current(HXL3_transform_3d::translation_by(HXL3_way_across(d, body)));
+    body.geometry->apply_current(HXL3_transform_3d::translation_by(HXL3_translation_across(d, body)));
     solver_.let_members_follow();
     solver_.read_sides();
     const bool is_solved = solver_.solve();

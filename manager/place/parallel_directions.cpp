@@ -97,7 +97,7 @@ double relative_motion(const std::vector<HXL3_transform_3d>& motions, const HXL3
     const HXL3_transform_3d back = standing.inverse();
     double way = 0.0;
     for (std::size_t i = 0; i < motions.size(); ++i)
-      way += HXL3_way_by(back * motions[i], *linked.bodies[i], size);
+      way += HXL3_motion_length(back * motions[i], *linked.bodies[i], size);
     least = std::min(least, way);
   }
   return least;

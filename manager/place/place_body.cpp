@@ -99,8 +99,8 @@ std::optional<HXL3_ray_3d> normal_to_reverse(const HXL3_g_node& body,
   return HXL3_ray_3d{here.point(), normal};
 }
 
-// A torus can touch with its other side elsewhere. But a shell would roll to its edge and end far off, so
-// half a turn at the contact is tried as well. The nearer place is kept.
+// A torus can touch with its other side somewhere else. But a shell would have to roll over its edge. So half
+// a turn at the contact is tried as well, and the nearer place is kept.
 HXL3_placed place_reversed(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints,
                            const HXL3_ray_3d& normal, bool may_be_loose) {
   const HXL3_linked_bodies alone{{&body}, {constraints.begin(), constraints.end()}};
@@ -108,7 +108,7 @@ HXL3_placed place_reversed(HXL3_g_node& body, std::span<HXL3_d_node* const> cons
   const HXL3_transform_3d to_start = body.geometry->current_transform().inverse();
   const double size = lever_of(body, constraints);
   const auto measure_motion = [&] {
-    return HXL3_way_by(body.geometry->current_transform() * to_start, body, size);
+    return HXL3_motion_length(body.geometry->current_transform() * to_start, body, size);
   };
   const HXL3_placed found = place_on_sides(body, constraints, may_be_loose);
   const double most =

@@ -89,8 +89,9 @@ class group_solver {
         !HXL3_are_near_fold(HXL3_squared_residuals(system_.equations()), system_.size()))
       return end;
     system_.restore(start);
-    return aim_ == aim::close_solution ? HXL3_descend(system_, normal, HXL3_with_care)
-                                       : HXL3_descend_perturbed(system_, normal, linked_.way_between());
+    return aim_ == aim::close_solution
+               ? HXL3_descend(system_, normal, HXL3_with_care)
+               : HXL3_descend_perturbed(system_, normal, linked_.mean_neighbour_distance());
   }
   bool is_determined(HXL3_normal_equations& normal) const {
     return normal.determine_all_unknowns() ||
@@ -127,12 +128,12 @@ bool do_all_hold(const HXL3_linked_bodies& linked) {
 
 // A loose body, such as a part on a pin, may have moved much farther than it has to.
 void slide_back(const HXL3_linked_bodies& linked, double size) {
-  const double gone = linked.greatest_motion(size);
-  if (gone <= size) return;
+  const double farthest = linked.greatest_motion(size);
+  if (farthest <= size) return;
   HXL3_trial nearer(linked);
   linked.slide_back();
   nearer.keep(solve(linked, size, aim::close_solution) == HXL3_placed::there && do_all_hold(linked) &&
-              linked.greatest_motion(size) < (1.0 - HXL3_negligible) * gone);
+              linked.greatest_motion(size) < (1.0 - HXL3_negligible) * farthest);
 }
 
 HXL3_placed place(const HXL3_linked_bodies& linked, double size, aim of) {

@@ -275,15 +275,15 @@ bool HXL3_shift_across(const HXL3_linked_bodies& linked, std::span<const HXL3_ge
   if (are_placed && std::ranges::none_of(linked.constraints, has_side)) return false;
   const HXL3_kept_places reached(linked);
   const double size = linked.size();
-  double gone = are_placed ? 0.0 : std::numeric_limits<double>::infinity();
+  double longest = are_placed ? 0.0 : std::numeric_limits<double>::infinity();
   for (std::size_t i = 0; i < before.size(); ++i) {
     HXL3_g_node& body = *linked.bodies[i];
     const HXL3_transform_3d motion = body.geometry->current_transform() * before[i].motion.inverse();
-    gone = std::max(gone, HXL3_way_by(motion, body, size));
+    longest = std::max(longest, HXL3_motion_length(motion, body, size));
     body.geometry->set_change(before[i]);
   }
   HXL3_let_members_follow(linked.bodies);
-  if (HXL3_shift_across(linked, gone)) return true;
+  if (HXL3_shift_across(linked, longest)) return true;
   reached.put_back();
   return false;
 }

@@ -100,7 +100,7 @@ class side_assignment {
     HXL3_kept_sides side;
     side.keep(d);
     HXL3_g_node& body = *HXL3_free_bodies_at(d).front();
-    body.geometry->apply_current(HXL3_transform_3d::translation_by(HXL3_way_across(d, body)));
+    body.geometry->apply_current(HXL3_transform_3d::translation_by(HXL3_translation_across(d, body)));
     solver_.let_members_follow();
     HXL3_read_sides(d);
     here.put_back();

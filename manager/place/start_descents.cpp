@@ -19,7 +19,7 @@ bool descend_with_leaning_parallel(HXL3_joint_solver& solver) {
 bool descend_perturbed(HXL3_joint_solver& solver) {
   solver.go_to_start();
   return solver.descend([&solver](HXL3_subdiagram& system, HXL3_normal_equations& normal) {
-    return HXL3_descend_perturbed(system, normal, solver.linked.way_between());
+    return HXL3_descend_perturbed(system, normal, solver.linked.mean_neighbour_distance());
   });
 }
 

@@ -59,7 +59,7 @@ orientation find_orientation(const HXL3_d_node& d, bool is_before_motion_within_
     found.side = HXL3_length_sign(dot(point(*other) - point(*plane), direction(*plane)));
   return found;
 }
-// Leaves out what the application has chosen, which counts however the bodies were drawn.
+// Without sides and senses that the application has chosen: these count however the bodies were drawn.
 orientation find_drawn_orientation(const HXL3_d_node& d) {
   const HXL3_as_drawn view;
   orientation drawn = find_orientation(d, true);

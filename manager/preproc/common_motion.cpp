@@ -25,7 +25,7 @@ class common_motion {
     read_fixed();
     find_motion();
     if (!(length(motion_) > 0.0)) return {};
-    way_ = HXL3_go_along(HXL3_trial_motion * size_ * motion_, centre_, size_);
+    trial_motion_ = HXL3_go_along(HXL3_trial_motion * size_ * motion_, centre_, size_);
     std::vector<HXL3_mobility::movable> found;
     for (HXL3_basic_g_node* node : linked_.nodes) {
       if (HXL3_set_g_node* set = node->as_set_g_node()) {
@@ -85,9 +85,10 @@ class common_motion {
     }
   }
 
-  HXL3_felt_motion felt_by(const HXL3_geometry& g) const {
-    const HXL3_vec_3d shift = motion_.translation + cross(motion_.rotation, g.position() - centre_) / size_;
-    return HXL3_felt_by(g, shift, cross(motion_.rotation, g.direction()), motion_.rotation);
+  HXL3_place_change place_change_of(const HXL3_geometry& g) const {
+    const HXL3_vec_3d displacement =
+        motion_.translation + cross(motion_.rotation, g.position() - centre_) / size_;
+    return HXL3_find_place_change(g, displacement, cross(motion_.rotation, g.direction()), motion_.rotation);
   }
 
   // False where only equations tell whether the node can move.
@@ -95,14 +96,14 @@ class common_motion {
     const HXL3_geometry& g = *node.geometry;
     const bool can_turn = g.n_rotation_dof() > 0;
     if (is_one_freedom_taken_) {
-      found.push_back({&node, can_turn, way_});
+      found.push_back({&node, can_turn, trial_motion_});
       return true;
     }
-    const HXL3_felt_motion felt = felt_by(g);
-    const bool turns = felt.turned > HXL3_negligible;
+    const HXL3_place_change change = place_change_of(g);
+    const bool turns = change.turned > HXL3_negligible;
     if (can_turn && !turns && !keeps_direction(node)) return false;
-    if (turns || felt.moved > HXL3_double_root_error) {
-      found.push_back({&node, turns, way_});
+    if (turns || change.moved > HXL3_double_root_error) {
+      found.push_back({&node, turns, trial_motion_});
       return true;
     }
     return !g.has_radius() && (coincident_.contains(&node) || (g.is_plane() && keeps_height(node)));
@@ -162,7 +163,7 @@ class common_motion {
   bool is_one_freedom_taken_ = false;                  // then each node still moves in some way
   HXL3_vec_3d centre_;
   HXL3_small_motion motion_;
-  HXL3_transform_3d way_;
+  HXL3_transform_3d trial_motion_;
   bool are_classes_found_ = false;
   HXL3_relation_classes classes_;
   std::unordered_map<int, std::vector<HXL3_dir_3d>> fixed_directions_;  // of each body

@@ -74,7 +74,7 @@ class implied_motions {
     return g && !node->is_spline_g_node() && !HXL3_may_have_any_radius(*g) && !HXL3_has_fixed_member(g);
   }
 
-  // Also a free body, if it isn't among those whose motions are asked for.
+  // Fixed geometry, and free bodies that aren't among the linked nodes.
   static bool is_known(const HXL3_g_node& body) { return body.tag < 1; }
 
   HXL3_g_node* body_at(int number) const {
@@ -369,9 +369,9 @@ class implied_motions {
     for (const HXL3_mobility::movable& each : *together) {
       const HXL3_g_node* body = HXL3_free_body_of(*each.node);
       if (are_found_.insert(body).second) {
-        motions_[body->tag].all = top.all * each.way;
+        motions_[body->tag].all = top.all * each.motion;
         motions_[body->tag].least =
-            each.is_way_exact ? std::max(top.least, HXL3_double_root_error) : HXL3_noticeable;
+            each.is_motion_exact ? std::max(top.least, HXL3_double_root_error) : HXL3_noticeable;
       }
       are_found_.insert(each.node);
       found_.push_back(each);
@@ -405,7 +405,7 @@ class implied_motions {
     bool does = false;
     const auto look = [&](const HXL3_g_node& g, int) {
       const auto moves = [&](const HXL3_transform_3d& to) {
-        return is_felt(felt_by(g, to), HXL3_negligible);
+        return is_noticeable(place_change_by(g, to), HXL3_negligible);
       };
       does |= !moves(there) && moves(anywhere);
     };
@@ -417,25 +417,25 @@ class implied_motions {
 
   bool rests(int body, const HXL3_transform_3d& there) const {
     bool does = true;
-    for_each_geometry_of(
-        body, [&](const HXL3_g_node& g, int) { does &= !is_felt(felt_by(g, there), HXL3_negligible); });
+    for_each_geometry_of(body, [&](const HXL3_g_node& g, int) {
+      does &= !is_noticeable(place_change_by(g, there), HXL3_negligible);
+    });
     return does;
   }
   void compare(HXL3_g_node& node, const motion& made) {
     if (are_found_.contains(&node)) return;
-    const HXL3_felt_motion felt = felt_by(node, made.own);
-    if (is_felt(felt, made.least)) found_.push_back({&node, felt.turned > HXL3_negligible, {}});
+    const HXL3_place_change change = place_change_by(node, made.own);
+    if (is_noticeable(change, made.least)) found_.push_back({&node, change.turned > HXL3_negligible, {}});
   }
-  static HXL3_felt_motion felt_by(const HXL3_g_node& node, const HXL3_transform_3d& there) {
+  static HXL3_place_change place_change_by(const HXL3_g_node& node, const HXL3_transform_3d& motion) {
     const HXL3_geometry& g = *node.geometry;
     const HXL3_vec_3d at = g.position();
     const HXL3_dir_3d along = g.direction();
-    const auto& [x, y, z] = there.rotation.row;
-    return HXL3_felt_by(g, there.apply_to_point(at) - at, there.apply_to_vector(along) - along,
-                        0.5 * HXL3_vec_3d(z.y - y.z, x.z - z.x, y.x - x.y));
+    return HXL3_find_place_change(g, motion.apply_to_point(at) - at, motion.apply_to_vector(along) - along,
+                                  HXL3_small_rotation_angles(motion.rotation));
   }
-  bool is_felt(const HXL3_felt_motion& felt, double least) const {
-    return felt.moved + size_ * felt.turned > least * HXL3_trial_motion * size_;
+  bool is_noticeable(const HXL3_place_change& change, double least) const {
+    return change.moved + size_ * change.turned > least * HXL3_trial_motion * size_;
   }
 
   double any_length() { return HXL3_trial_motion * size_ * (2.0 * random_.uniform() - 1.0); }

@@ -77,7 +77,7 @@ void fix(HXL3_motion_space& open, const fixed_feature& feature, const HXL3_vec_3
   if (feature.is == kind::plane) fix_along(feature.along);
 }
 
-// The least derivative by which a feature fixes a motion.
+// A feature fixes a motion if the derivative of its place is greater than this.
 double least_derivative(double size) { return std::max(HXL3_negligible, HXL3_shortest_lever() / size); }
 
 // A rotation about the only axis changes all angles but those with the axis itself. None where there are more

@@ -11,8 +11,7 @@
 
 namespace {
 
-// Motions of length 1 that differ by less count as one: slides that go the same way may be as inexact as the
-// resolution.
+// Motions of length 1 that differ by less count as one: parallel slides may be as inexact as the resolution.
 constexpr double one_motion = HXL3_nearly_parallel;
 
 // A space of small motions generates a group if it contains all commutators (a Lie algebra).

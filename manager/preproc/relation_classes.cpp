@@ -9,8 +9,9 @@ namespace {
 
 using shape = HXL3_feature::shape;
 
-// Two lines or points of a body that are closer than this count as one, such as the axes of two bores. The
-// shaft in them may be as inexact, and both errors together have to be within the resolution.
+// Two lines or points of a body count as one if they are closer than this, such as the axes of two bores. The
+// axes of the shaft in the bores may differ as much, and both errors together have to be within the
+// resolution.
 double shortest_gap() { return 0.5 * HXL3_linear_resolution(); }
 bool are_one(const HXL3_feature& a, const HXL3_feature& b) {
   return HXL3_are_one_feature(a, b) ||

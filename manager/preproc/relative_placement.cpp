@@ -22,7 +22,7 @@ bool may_imply(const HXL3_shared_feature& known, const HXL3_shared_feature& aske
 }
 
 // The part of the way between two features that is the same from anywhere on both.
-HXL3_vec_3d constant_way(const HXL3_feature& from, const HXL3_feature& to) {
+HXL3_vec_3d constant_offset(const HXL3_feature& from, const HXL3_feature& to) {
   HXL3_vec_3d way = to.at - from.at;
   const auto project_on = [&way](const HXL3_vec_3d& normal) { way = dot(way, normal) * normal; };
   if (from.kind == shape::line && to.kind == shape::line && !HXL3_are_parallel(from.along, to.along)) {
@@ -96,8 +96,8 @@ void HXL3_relative_placement::find_placements() const {
   for (std::size_t i = 1; i < known_.size(); ++i)
     for (std::size_t k = 0; k < i; ++k) {
       if (!known_[i].is_coincident || !known_[k].is_coincident) continue;
-      const HXL3_vec_3d here = constant_way(known_[i].here, known_[k].here),
-                        there = constant_way(known_[i].there, known_[k].there);
+      const HXL3_vec_3d here = constant_offset(known_[i].here, known_[k].here),
+                        there = constant_offset(known_[i].there, known_[k].there);
       if (!HXL3_is_zero_length(length(here) - length(there))) return;  // they contradict each other
       if (is_zero(here)) continue;
       directions.push_back({unit(there), unit(here)});

@@ -12,7 +12,7 @@ class HXL3_g_node;
 class HXL3_same_bodies {
  public:
   using known_bodies = std::function<bool(const HXL3_g_node&)>;
-  // The function can tell further bodies that count as known geometry.
+  // Free bodies for which `is_known` returns true count as known geometry.
   HXL3_same_bodies(std::span<HXL3_d_node* const> constraints, double size, const known_bodies& is_known = {});
 
   // The same body for all that count as one. Null if they count as known geometry.

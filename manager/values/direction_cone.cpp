@@ -6,7 +6,7 @@
 
 namespace {
 
-// The cone with the greatest measure. Of several that differ only by rounding errors, the first one.
+// The cone with the greatest measure. If several are equal up to rounding errors, the first of them.
 const HXL3_direction_cone& first_greatest(std::span<const HXL3_direction_cone> cones, auto measure) {
   const HXL3_direction_cone* greatest = &cones.front();
   for (const HXL3_direction_cone& each : cones)

@@ -24,22 +24,22 @@ inline HXL3_separation HXL3_separation_from(const HXL3_pla_3d& plane, const HXL3
 }
 // On the line, the gradient may be any normal: the known direction, if there is one.
 inline HXL3_separation HXL3_separation_from(const HXL3_ray_3d& line, const HXL3_vec_3d& point,
-                                            const HXL3_vec_3d& way_apart = {}) {
+                                            const HXL3_vec_3d& separation_direction = {}) {
   HXL3_separation found;
   found.distance = normalise(point - line.project(point), found.away);
-  if (HXL3_are_coincident(found.distance, way_apart))
-    found.away = unit_or(way_apart - dot(way_apart, line.direction) * line.direction,
+  if (HXL3_are_coincident(found.distance, separation_direction))
+    found.away = unit_or(separation_direction - dot(separation_direction, line.direction) * line.direction,
                          any_perpendicular(line.direction));
   return found;
 }
 // Without a known direction, the gradient is one that is unlikely to be blocked by other constraints, since
 // it's parallel to no axis.
 inline HXL3_separation HXL3_separation_from(const HXL3_vec_3d& centre, const HXL3_vec_3d& point,
-                                            const HXL3_vec_3d& way_apart = {}) {
+                                            const HXL3_vec_3d& separation_direction = {}) {
   HXL3_separation found;
   found.distance = normalise(point - centre, found.away);
-  if (HXL3_are_coincident(found.distance, way_apart))
-    found.away = unit_or(way_apart, any_perpendicular(HXL3_dir_3d(0.6, 0.48, 0.64)));
+  if (HXL3_are_coincident(found.distance, separation_direction))
+    found.away = unit_or(separation_direction, any_perpendicular(HXL3_dir_3d(0.6, 0.48, 0.64)));
   return found;
 }
 
@@ -65,14 +65,14 @@ struct HXL3_offset_surface {
   HXL3_separation from_core(const HXL3_vec_3d& point) const {
     switch (shape) {
       case form::plane: return HXL3_separation_from(HXL3_pla_3d(core.point, core.direction), point);
-      case form::cylinder: return HXL3_separation_from(core, point, way_apart);
+      case form::cylinder: return HXL3_separation_from(core, point, separation_direction);
       case form::sphere: break;
     }
-    return HXL3_separation_from(core.point, point, way_apart);
+    return HXL3_separation_from(core.point, point, separation_direction);
   }
 
   form shape;
   HXL3_ray_3d core;  // the point and normal of a plane
   double distance;
-  HXL3_vec_3d way_apart{};  // known direction for points on the core
+  HXL3_vec_3d separation_direction{};  // the normal for points on the core, if it is known
 };

@@ -409,8 +409,8 @@ TEST(assembly, releases_the_least_important_constraint_and_restores_it) {
 TEST(assembly, releases_one_constraint_of_each_conflict) {
   boxes cad;
   setMODE_SOLVE(2);
-  object *const wall = cad.plane(cad.table, {}, {0, 1, 0}), *const back =
-                                                                cad.plane(cad.box, {3, 4, 6}, {0, -1, 0});
+  object* const wall = cad.plane(cad.table, {}, {0, 1, 0});
+  object* const back = cad.plane(cad.box, {3, 4, 6}, {0, -1, 0});
   cad.distance(wall, back, 2);
   std::vector<constraint*> wrong{cad.distance(cad.edge, cad.side, 7), cad.distance(wall, back, 9)};
   for (constraint* each : wrong) each->dimension->set_priority(3);

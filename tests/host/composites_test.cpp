@@ -29,8 +29,8 @@ TEST(composites, are_aligned_when_they_coincide) {
     host cad;
     object *const ground = cad.body(), *const body = cad.body();
     const vec there{std::cos(tilt), std::sin(tilt), 0}, across{-there.y, there.x, 0};
-    object *const cone = cad.cone(ground, {}, {1, 0, 0}, 0.4), *const hat =
-                                                                   cad.cone(body, {3, 4, 5}, there, 0.4);
+    object* const cone = cad.cone(ground, {}, {1, 0, 0}, 0.4);
+    object* const hat = cad.cone(body, {3, 4, 5}, there, 0.4);
     cad.fix(ground);
     cad.join(ZYR_COINCIDENCE, cone, hat);
     cad.join(ZYR_COINCIDENCE, cad.axis_system(cad.body(), {7, 8, 9}, there, across),
@@ -146,14 +146,14 @@ TEST(composites, move_the_balls_into_their_bearing) {
       host cad;
       object *const outer = cad.body(), *const inner = cad.body();
       cad.fix(outer);
-      object *const outer_race = cad.cylinder(outer, {}, z, 30), *const inner_race = cad.cylinder(
-                                                                     inner, {150, 40, 10}, z, 20);
+      object* const outer_race = cad.cylinder(outer, {}, z, 30);
+      object* const inner_race = cad.cylinder(inner, {150, 40, 10}, z, 20);
       cad.coincide(cad.line(outer, {}, z), cad.line(inner, {150, 40, 10}, z));
       cad.coincide(cad.plane(outer, {}, z), cad.plane(inner, {150, 40, 10}, z));
       for (int i = 0; i < balls; ++i) {
         const vec at{100. - 60 * i, 80, 20};
-        object *const ball = cad.body(), *const round =
-                                             cad.sphere(ball, at, is_one_too_large && i == 0 ? 6 : 5);
+        object* const ball = cad.body();
+        object* const round = cad.sphere(ball, at, is_one_too_large && i == 0 ? 6 : 5);
         cad.coincide(cad.point(ball, at), cad.plane(outer, {}, z));
         cad.constrain(ZYR_CODE_TANGENCY, round, inner_race);
         cad.constrain(ZYR_CODE_TANGENCY, round, outer_race);
@@ -170,8 +170,8 @@ TEST(composites, stay_in_their_bearing_when_a_reversed_mate_is_denied) {
   host cad;
   object *const inner = cad.body(), *const outer = cad.body();
   cad.fix(inner);
-  object *const race = cad.cylinder(outer, {150, 40, 0}, z, 30), *const shaft =
-                                                                     cad.cylinder(inner, {}, z, 20);
+  object* const race = cad.cylinder(outer, {150, 40, 0}, z, 30);
+  object* const shaft = cad.cylinder(inner, {}, z, 20);
   constraint* const axis = cad.coincide(cad.line(inner, {}, z), cad.line(outer, {150, 40, 0}, z));
   constraint* const faces = cad.coincide(cad.plane(inner, {}, z), cad.plane(outer, {150, 40, 0}, z));
   for (constraint* each : {axis, faces}) each->dimension->set_align(1);

@@ -251,7 +251,6 @@ TEST(drag, follows_a_line_of_sight_that_is_almost_parallel_to_the_table) {
   }
 }
 
-// The user looks down by 20 degrees, and draws the box away from him.
 // To slide along its table to the line of sight, the lever would have to go too far.
 TEST(drag, turns_a_lever_that_would_slide_too_far) {
   host cad(1e-3);
@@ -272,6 +271,7 @@ TEST(drag, turns_a_lever_that_would_slide_too_far) {
   cad.end_drag();
 }
 
+// The user looks down by 20 degrees, and draws the box away from him.
 TEST(drag, does_not_spin_a_box_that_is_drawn_along_a_table) {
   for (const double step : {5, 10, 50}) {
     sliding_box cad;
@@ -431,9 +431,8 @@ TEST(drag, slides_a_roller_along_a_table_whatever_points_describe_it) {
     host cad;
     object *const room = cad.body(), *const roller = cad.body();
     cad.fix(room);
-    object *const round = cad.cylinder(roller, {0, beside - 50, 20}, y, 20), *const end = cad.plane(
-                                                                                 roller, {0, 0, 20 - beside},
-                                                                                 y);
+    object* const round = cad.cylinder(roller, {0, beside - 50, 20}, y, 20);
+    object* const end = cad.plane(roller, {0, 0, 20 - beside}, y);
     cad.constrain(ZYR_CODE_TANGENCY, round, cad.plane(room, {}, z));
     cad.coincide(cad.plane(room, {}, y), end);
     EXPECT_TRUE(cad.solve());
@@ -471,8 +470,8 @@ TEST(drag, spins_no_roller_beside_the_dragged_one) {
     object *const room = cad.body(), *const held = cad.body(), *const other = cad.body();
     cad.fix(room);
     object *const table = cad.plane(room, {}, z), *const wall = cad.plane(room, {0, 50, 0}, y);
-    object *const round = cad.cylinder(held, {0, 0, 20}, y, 20), *const other_round =
-                                                                     cad.cylinder(other, {40, 0, 20}, y, 20);
+    object* const round = cad.cylinder(held, {0, 0, 20}, y, 20);
+    object* const other_round = cad.cylinder(other, {40, 0, 20}, y, 20);
     for (object* each : {round, other_round}) cad.constrain(ZYR_CODE_TANGENCY, each, table);
     cad.constrain(ZYR_CODE_TANGENCY, round, other_round);
     cad.coincide(wall, cad.plane(held, {0, 50, 20}, y));
@@ -528,9 +527,8 @@ TEST(drag, does_not_spin_the_flange_of_an_arm) {
 // The plane moves until it contains the line of sight. When the line crosses the plane, the plane stays.
 TEST(drag, moves_a_plane_to_the_line_of_sight) {
   host cad;
-  object *const wall = cad.plane(cad.assembly(), {0, 0, 0}, {1, 0, 0}), *const curtain =
-                                                                            cad.plane(cad.assembly(),
-                                                                                      {1, 0, 0}, {1, 0.1, 0});
+  object* const wall = cad.plane(cad.assembly(), {0, 0, 0}, {1, 0, 0});
+  object* const curtain = cad.plane(cad.assembly(), {1, 0, 0}, {1, 0.1, 0});
   cad.fix(wall);
   cad.parallel(wall, curtain);
   EXPECT_TRUE(cad.solve());
@@ -681,8 +679,8 @@ TEST(drag, stops_before_a_clash) {
 TEST(drag, may_lose_an_element_with_constraints) {
   host cad;
   object *const ground = cad.body(), *const part = cad.body();
-  object *const ring = cad.circle(ground, {0, 0, 1}, {0, 0, 1}, 3), *const ball =
-                                                                        cad.sphere(part, {0, 0, 5}, 5);
+  object* const ring = cad.circle(ground, {0, 0, 1}, {0, 0, 1}, 3);
+  object* const ball = cad.sphere(part, {0, 0, 5}, 5);
   cad.fix(ground);
   cad.join(ZYR_COINCIDENCE, ring, ball);
   EXPECT_TRUE(cad.solve());

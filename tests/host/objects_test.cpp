@@ -60,8 +60,8 @@ TEST(constraints, keep_their_value_without_an_end) {
 TEST(elements, have_characteristic_points) {
   host cad;
   object* const body = cad.body();
-  object *const floor = cad.plane(body, {0, 0, 1}, {0, 0, 1}), *const roof =
-                                                                   cad.plane(body, {3, 2, 5}, {0, 0, -1});
+  object* const floor = cad.plane(body, {0, 0, 1}, {0, 0, 1});
+  object* const roof = cad.plane(body, {3, 2, 5}, {0, 0, -1});
   double a[3], b[3], c[3], d[3];
   ASSERT_EQ(getREFENGINE()->characteristic_points(floor->element.get(), roof->element.get(), a, b, c, d), 2);
   EXPECT_EQ(std::vector(a, a + 3), std::vector<double>({3, 2, 1})) << "below the point of the roof";

@@ -202,9 +202,8 @@ TEST(exceptions_of_the_host, end_a_solve_quickly) {
   };
   const auto time_to_solve = [&] {
     host cad;
-    object *const below = cad.surface(cad.body(), -30, 30, -30, 30, bowl), *const above =
-                                                                               cad.surface(cad.body(), -30,
-                                                                                           30, -30, 30, bowl);
+    object* const below = cad.surface(cad.body(), -30, 30, -30, 30, bowl);
+    object* const above = cad.surface(cad.body(), -30, 30, -30, 30, bowl);
     cad.fix(below->owner);
     cad.constrain(ZYR_CODE_TANGENCY, below, above);
     double shift[4][4] = {{1, 0, 0, 20}, {0, 1, 0, 10}, {0, 0, 1, 17}, {0, 0, 0, 1}};

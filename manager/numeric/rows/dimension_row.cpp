@@ -30,7 +30,7 @@ HXL3_dimension_row::HXL3_dimension_row(HXL3_subdiagram& system, HXL3_d_node& d)
       side_(measured_ == measured::across_axes
                 ? d.alignment_code().end1
                 : d.side_of_other_end(*(d.g_node_2()->geometry->is_plane() ? d.g_node_2() : d.g_node_1()))),
-      way_apart_(d.separation_direction(*d.g_node_1())),
+      separation_direction_(d.separation_direction(*d.g_node_1())),
       target_(target_distance(d)),
       sign_(d.variable_link                 ? 0.0
             : target_value(d).value() < 0.0 ? -1.0
@@ -71,12 +71,14 @@ HXL3_dimension_row::separation HXL3_dimension_row::measure() const {
       }
       [[fallthrough]];
     case measured::from_first_axis:
-      return {HXL3_separation_from(HXL3_ray_3d(point1, direction1), point2, way_apart_), point2, false};
+      return {HXL3_separation_from(HXL3_ray_3d(point1, direction1), point2, separation_direction_), point2,
+              false};
     case measured::from_second_axis:
-      return {HXL3_separation_from(HXL3_ray_3d(point1, direction2), point2, way_apart_), point1, false};
+      return {HXL3_separation_from(HXL3_ray_3d(point1, direction2), point2, separation_direction_), point1,
+              false};
     case measured::between_points: break;
   }
-  return {HXL3_separation_from(point1, point2, way_apart_), point2, false};
+  return {HXL3_separation_from(point1, point2, separation_direction_), point2, false};
 }
 
 bool HXL3_dimension_row::evaluate(HXL3_equation* equations) const {
@@ -90,11 +92,11 @@ bool HXL3_dimension_row::evaluate(HXL3_equation* equations) const {
 
 HXL3_point_distance_row::HXL3_point_distance_row(HXL3_subdiagram& system, HXL3_d_node& d)
     : HXL3_pair_row(system, d, 1),
-      way_apart_(d.separation_direction(*d.g_node_1())),
+      separation_direction_(d.separation_direction(*d.g_node_1())),
       target_(std::abs(target_value(d).value())) {}
 
 bool HXL3_point_distance_row::evaluate(HXL3_equation* equations) const {
-  const HXL3_separation now = HXL3_separation_from(first_->point, second_->point, way_apart_);
+  const HXL3_separation now = HXL3_separation_from(first_->point, second_->point, separation_direction_);
   equations[0].residual = now.distance - target_;
   equations[0].push_apart(first_, second_, second_->point, now.away);
   return true;

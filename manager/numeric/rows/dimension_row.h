@@ -35,7 +35,7 @@ class HXL3_dimension_row final : public HXL3_pair_row {
   const measured measured_;
   // 1 or -1: the side of the plane on which the other end lies, or how two axes pass each other.
   const int side_;
-  const HXL3_vec_3d way_apart_;  // direction in which coincident ends part
+  const HXL3_vec_3d separation_direction_;  // direction in which coincident ends part
   const HXL3_target_distance target_;
   // Of the target where the distance has no sign: -1 for a negative value, which means the same distance. A
   // radius doesn't change it: one that is too small for what lies in it has to grow. A variable may change
@@ -50,7 +50,7 @@ class HXL3_point_distance_row final : public HXL3_pair_row {
   bool evaluate(HXL3_equation* equations) const override;
 
  private:
-  const HXL3_vec_3d way_apart_;
+  const HXL3_vec_3d separation_direction_;
   const double target_;
 };
 
