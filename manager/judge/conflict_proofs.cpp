@@ -256,7 +256,7 @@ constraints find_too_large(const HXL3_linked_bodies& linked) {
 bool HXL3_are_proven_infeasible(const HXL3_linked_bodies& linked) {
   const auto is_infeasible = [](const relations& block) { return find_violated(block) != nullptr; };
   return !find_too_large(linked).empty() ||
-         std::ranges::any_of(find_blocks(HXL3_find_lasting_ties(linked)), is_infeasible);
+         std::ranges::any_of(find_blocks(HXL3_find_lasting_ties(linked, true)), is_infeasible);
 }
 
 constraints HXL3_find_proven_conflict(const HXL3_linked_bodies& linked) {
@@ -264,7 +264,7 @@ constraints HXL3_find_proven_conflict(const HXL3_linked_bodies& linked) {
     HXL3_note_strategy("too large distance", false);
     return found;
   }
-  for (relations& block : find_blocks(HXL3_find_lasting_ties(linked))) {
+  for (relations& block : find_blocks(HXL3_find_lasting_ties(linked, true))) {
     // Mostly the conflict lies in this chain, and that is sooner proven than for the whole block.
     relations chain = HXL3_find_blocking_chain(block);
     const condition* const in_chain = chain.empty() ? nullptr : find_violated(chain);

@@ -15,4 +15,4 @@ bool HXL3_have_turned_over_for_value(std::span<HXL3_d_node* const> constraints, 
 
 // The feature relations of the constraints, with the senses and sides that mustn't flip for a value.
 std::vector<HXL3_feature_relation> HXL3_find_lasting_ties(const HXL3_linked_bodies& linked,
-                                                          bool may_turn_over = false);
+                                                          bool may_turn_over);

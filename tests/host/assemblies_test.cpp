@@ -317,6 +317,21 @@ TEST(assembly, returns_its_parts_after_it_has_moved_as_a_whole) {
   EXPECT_NEAR(length(foot->at - end), 0, 1e-6);
 }
 
+// A box was brought in upside down, and its distance to the floor holds there.
+TEST(assembly, turns_a_box_over_for_a_further_mate) {
+  host cad;
+  const vec z{0, 0, 1};
+  object *room = cad.body(), *box = cad.body();
+  object *floor = cad.plane(room, {}, z), *shelf = cad.plane(room, 7 * z, z);
+  object *bottom = cad.plane(box, 2 * z, -z), *top = cad.plane(box, -3 * z, -z);
+  cad.fix(room);
+  cad.distance(floor, bottom, 2);
+  EXPECT_TRUE(cad.solve());
+  cad.coincide(shelf, top);
+  EXPECT_TRUE(cad.solve());
+  EXPECT_NEAR(top->along.z, 1, 1e-9);
+}
+
 // A shelf is removed from its posts. The next shelf must move to the posts, not the posts to the shelf.
 TEST(assembly, does_not_move_when_a_part_is_replaced) {
   host cad;
