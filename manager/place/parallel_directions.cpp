@@ -142,8 +142,7 @@ class directions_search {
     std::vector<choice> choices;
     while (choices.size() < directions_.size()) {
       if (std::optional<choice> next = find_choice(directions_[choices.size()], bodies)) {
-        next->places.start_near(next->before,
-                                choices.empty() ? exceptions : choices.back().places.exceptions_left());
+        next->places.begin_search(choices.empty() ? exceptions : choices.back().places.exceptions_left());
         choices.push_back(std::move(*next));
       } else if (!backtrack(choices, bodies)) {
         return false;
@@ -162,14 +161,16 @@ class directions_search {
     const HXL3_dir_3d along = bodies[first.body].now(first.along);
     std::vector<tie> left;
     if (!find_rest(left, bodies, shared)) return {};
-    choice found{shared, along, {}, {}, HXL3_offset_network(left, shared)};
+    line_places before;
+    std::vector<moved_body> bodies_before;
     for (const auto& [number, drawn] : shared.places()) {
       const moved_body& body = bodies[number];
       const bool is_opposite = dot(body.now(drawn), along) < -HXL3_angular_resolution();
-      found.before.push_back({is_opposite ? -1.0 : 1.0, dot(body.origin(), along), body.is_turned()});
-      found.bodies_before.push_back(body);
+      before.push_back({is_opposite ? -1.0 : 1.0, dot(body.origin(), along), body.is_turned()});
+      bodies_before.push_back(body);
     }
-    return found;
+    return choice{shared, along, before, std::move(bodies_before),
+                  HXL3_offset_network(left, shared, {}, before)};
   }
   static bool take_next(choice& last, std::vector<moved_body>& bodies) {
     const std::optional<line_places> found = last.places.find_next();

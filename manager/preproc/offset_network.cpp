@@ -18,7 +18,8 @@ using ranges = HXL3_offset_network::ranges;
 
 // Of the first body, as the second one sees it.
 range invert(const range& of) {
-  return of.sense > 0.0 ? range{1.0, -of.most, -of.least} : range{-1.0, of.least, of.most};
+  return of.sense > 0.0 ? range{1.0, -of.most, -of.least, of.flips}
+                        : range{-1.0, of.least, of.most, {of.flips[1], of.flips[0]}};
 }
 ranges invert(const ranges& all) {
   ranges inverted;
@@ -32,6 +33,13 @@ range sum(const range& first, const range& next) {
   return {first.sense * next.sense, first.least + least, first.most + most};
 }
 
+range unite(const range& a, const range& b) {
+  return {a.sense,
+          std::min(a.least, b.least),
+          std::max(a.most, b.most),
+          {std::min(a.flips[0], b.flips[0]), std::min(a.flips[1], b.flips[1])}};
+}
+
 // Unites ranges that overlap. Around a loop of n distances there are up to 2^n ranges, which take 0.1 s for
 // 20 distances. So if there are too many, those with the smallest gaps are united, too.
 void unite(ranges& all) {
@@ -41,7 +49,7 @@ void unite(ranges& all) {
     std::size_t last = 0;
     for (std::size_t i = 1; i < all.size(); ++i)
       if (all[i].sense == all[last].sense && all[i].least <= all[last].most + gap)
-        all[last].most = std::max(all[last].most, all[i].most);
+        all[last] = unite(all[last], all[i]);
       else
         all[++last] = all[i];
     all.resize(std::min(all.size(), last + 1));
@@ -56,11 +64,18 @@ void unite(ranges& all) {
   unite_within(*last_united);
 }
 
+// Past an eliminated body.
 ranges sum(const ranges& first, const ranges& next) {
   ranges sums;
   sums.reserve(first.size() * next.size());
   for (const range& a : first)
-    for (const range& b : next) sums.push_back(sum(a, b));
+    for (const range& b : next) {
+      range& both = sums.emplace_back(sum(a, b));
+      for (const int is_first_flipped : {0, 1}) {
+        const int is_flipped = a.sense < 0.0 ? 1 - is_first_flipped : is_first_flipped;
+        both.flips[is_first_flipped] = a.flips[is_first_flipped] + is_flipped + b.flips[is_flipped];
+      }
+    }
   unite(sums);
   return sums;
 }
@@ -70,7 +85,10 @@ ranges intersect(const ranges& some, const ranges& others) {
   for (const range& a : some)
     for (const range& b : others)
       if (a.sense == b.sense && std::max(a.least, b.least) <= std::min(a.most, b.most))
-        common.push_back({a.sense, std::max(a.least, b.least), std::min(a.most, b.most)});
+        common.push_back({a.sense,
+                          std::max(a.least, b.least),
+                          std::min(a.most, b.most),
+                          {a.flips[0] + b.flips[0], a.flips[1] + b.flips[1]}});
   return common;
 }
 
@@ -94,8 +112,10 @@ bool HXL3_has_gap_along(const relation& each, const HXL3_parallel_class& along) 
 }
 
 HXL3_offset_network::HXL3_offset_network(const std::vector<relation>& relations,
-                                         const HXL3_parallel_class& along, const std::vector<int>& kept)
-    : neighbours_(along.places().size()), found_(neighbours_.size()), start_(neighbours_.size()) {
+                                         const HXL3_parallel_class& along, const std::vector<int>& kept,
+                                         std::vector<position> start)
+    : neighbours_(along.places().size()), found_(neighbours_.size()), start_(std::move(start)) {
+  start_.resize(neighbours_.size());
   std::vector<const relation*> counting;
   double longest = 0.0;
   for (const relation& each : relations) {
@@ -114,9 +134,12 @@ HXL3_offset_network::HXL3_offset_network(const std::vector<relation>& relations,
 
 void HXL3_offset_network::add(const relation& each, const HXL3_parallel_class& along, double rounding) {
   const auto& [first, second] = each.ends;
-  const auto offset_of = [&along](const HXL3_feature& end) { return dot(*along.on(end.body), end.at); };
-  const auto sense_of = [&along](const HXL3_feature& end) {
-    return dot(*along.on(end.body), end.along) < 0.0 ? -1.0 : 1.0;
+  const auto along_body = [this, &along](const HXL3_feature& end, const HXL3_vec_3d& v) {
+    return start_[along.number_of(end.body)].sense * dot(*along.on(end.body), v);
+  };
+  const auto offset_of = [&](const HXL3_feature& end) { return along_body(end, end.at); };
+  const auto sense_of = [&](const HXL3_feature& end) {
+    return along_body(end, end.along) < 0.0 ? -1.0 : 1.0;
   };
   const double gap = *each.gap, here = offset_of(first), there = offset_of(second);
   const double sense1 = sense_of(first), sense2 = sense_of(second);
@@ -126,8 +149,8 @@ void HXL3_offset_network::add(const relation& each, const HXL3_parallel_class& a
     if (sense == -each.sense * sense1 * sense2) continue;
     const double middle = here - sense * there;
     for (const auto& [least, most] : each.left) {
-      allowed.push_back({sense, middle + least, middle + most});
-      allowed.push_back({sense, middle - most, middle - least});
+      allowed.push_back({sense, middle + least - rounding, middle + most + rounding});
+      allowed.push_back({sense, middle - most - rounding, middle - least + rounding});
     }
     if (!each.left.empty()) continue;
     if (!is_exact || gap == 0.0) {
@@ -176,7 +199,7 @@ HXL3_ranges HXL3_offset_network::find_distances(const HXL3_feature& from, const 
   HXL3_ranges found;
   const std::map<int, ranges>& neighbours = neighbours_[along.number_of(from.body)];
   if (const auto other = neighbours.find(along.number_of(to.body)); other != neighbours.end())
-    for (const auto& [sense, least, most] : other->second) {
+    for (const auto& [sense, least, most, flips] : other->second) {
       const double middle = sense * dot(*along.on(to.body), to.at) - dot(*along.on(from.body), from.at);
       const auto [nearer, farther] = std::minmax({std::abs(middle + least), std::abs(middle + most)});
       found.emplace_back((middle + least) * (middle + most) < 0.0 ? 0.0 : nearer, farther);
@@ -207,20 +230,24 @@ void HXL3_offset_network::order_rest(bool is_first_known) {
 }
 
 ranges HXL3_offset_network::find_open_ranges(const step& next) const {
-  const auto& [sense, offset, is_sense_known] = start_[next.body];
+  const double offset = start_[next.body].offset;
   ranges open;
   if (next.seen_from.empty())  // it may be flipped for the sake of other directions
-    open = {{sense, offset, offset}, {-sense, offset, offset}};
+    open = {{1.0, offset, offset}, {-1.0, offset, offset}};
   for (const auto& [from, allowed] : next.seen_from) {
     ranges here;
-    for (const range& each : allowed) here.push_back(sum(found_[from], each));
+    for (const range& each : allowed) {
+      here.push_back(sum(found_[from], each));
+      here.back().flips.fill(each.flips[found_[from].sense < 0.0 ? 1 : 0]);
+    }
     open = open.empty() ? std::move(here) : intersect(open, here);
     if (open.empty()) break;
   }
-  if (is_sense_known) std::erase_if(open, [&](const range& each) { return each.sense != sense; });
+  if (start_[next.body].is_sense_known)
+    std::erase_if(open, [](const range& each) { return each.sense < 0.0; });
   // If both sides are equally far, rounding errors mustn't decide. So distances are compared as floats.
   std::ranges::stable_sort(open, {}, [&](const range& each) {
-    return std::pair(each.sense != sense,
+    return std::pair(each.flips[0] + (each.sense < 0.0 ? 1 : 0),
                      static_cast<float>(std::max(each.least - offset, offset - each.most)));
   });
   return open;
@@ -257,8 +284,7 @@ bool HXL3_offset_network::is_feasible() {
   return is_feasible_ && place_up_to(core_size_);
 }
 
-void HXL3_offset_network::start_near(std::vector<position> positions, int exceptions) {
-  start_ = std::move(positions);
+void HXL3_offset_network::begin_search(int exceptions) {
   exceptions_left_ = exceptions;
   steps_left_ = most_extra_steps + static_cast<int>(order_.size());
 }
@@ -268,8 +294,8 @@ std::optional<std::vector<HXL3_offset_network::position>> HXL3_offset_network::f
     return {};
   std::vector<position> found = start_;
   for (std::size_t body = 0; body < found.size(); ++body) {
-    const auto& [sense, least, most] = found_[body];
-    found[body].sense = sense;
+    const auto& [sense, least, most, flips] = found_[body];
+    found[body].sense *= sense;
     const double margin = std::min(rounding_, (most - least) / 2.0);
     found[body].offset = std::clamp(found[body].offset, least + margin, most - margin);
   }

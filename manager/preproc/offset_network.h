@@ -1,5 +1,6 @@
 #pragma once
 
+#include <array>
 #include <limits>
 #include <map>
 #include <optional>
@@ -21,8 +22,13 @@ bool HXL3_has_gap_along(const HXL3_feature_relation& each, const HXL3_parallel_c
 // ranges are tried with backtracking. So the time for a loop is proportional to its length.
 class HXL3_offset_network {
  public:
+  struct position {
+    double sense = 1.0, offset = 0.0;
+    bool is_sense_known = false;
+  };
+  // A search starts from the positions of all bodies, in the order of the parallel class.
   HXL3_offset_network(const std::vector<HXL3_feature_relation>& relations, const HXL3_parallel_class& along,
-                      const std::vector<int>& kept = {});
+                      const std::vector<int>& kept = {}, std::vector<position> start = {});
 
   bool is_feasible();  // also when in doubt
 
@@ -31,21 +37,18 @@ class HXL3_offset_network {
   HXL3_ranges find_distances(const HXL3_feature& from, const HXL3_feature& to,
                              const HXL3_parallel_class& along) const;
 
-  struct position {
-    double sense = 1.0, offset = 0.0;
-    bool is_sense_known = false;
-  };
-  // Starts from the positions of all bodies, in the order of the parallel class. All bodies take the range
-  // that is nearest to their start, but for so many exceptions.
-  void start_near(std::vector<position> positions, int exceptions);
+  // All bodies take the range that is nearest to their start, but for so many exceptions.
+  void begin_search(int exceptions);
   // The next solution, and how many exceptions are left then. None when there are no more, or it takes long.
   std::optional<std::vector<position>> find_next();
   int exceptions_left() const { return exceptions_left_; }
 
-  // Of one body, as another one sees it.
+  // Of one body, as another one sees it. Both senses are relative to those at the start.
   struct range {
     double sense = 1.0;
     double least = 0.0, most = 0.0;  // of its offset
+    // How many eliminated bodies between both are flipped: if the other one is as at the start, or flipped.
+    std::array<int, 2> flips = {};
   };
   using ranges = std::vector<range>;
 

@@ -1,3 +1,4 @@
+
 #include <gtest/gtest.h>
 
 #include <cmath>
@@ -28,4 +29,21 @@ TEST(parallel_directions, turn_no_body_over_where_it_only_has_to_lean) {
   other.rebase_free_members();
   EXPECT_TRUE(HXL3_search_joint_place({.linked = linked}));
   EXPECT_GT(dot(pipe.geometry->direction(), other_pipe.geometry->direction()), 0.9);
+}
+
+// The head of a bolt was drawn below its place on a washer. It would have a shorter way if the washer turned
+// over.
+TEST(parallel_directions, turn_no_body_over_between_two_others) {
+  application_graph g;
+  const auto face = [&g](const HXL3_vec_3d& at, double sense) -> HXL3_g_node& {
+    return g.plane({at, HXL3_dir_3d(0, 0, sense)});
+  };
+  HXL3_g_node &top = face({0, 0, 0}, 1), &under = face({0, 0, -1}, -1), &above = face({0, 0, -0.5}, 1),
+              &head = face({0, 0, -0.9}, -1);
+  HXL3_linked_bodies linked{.bodies = {&g.rigid_set({&under, &above}), &g.rigid_set({&head})}};
+  linked.constraints = {&g.dimension(HXL3_COINCIDENT, top, under),
+                        &g.dimension(HXL3_COINCIDENT, above, head)};
+  for (HXL3_d_node* d : linked.constraints) d->update_from_application(), d->reset();
+  EXPECT_TRUE(HXL3_search_joint_place({.linked = linked}));
+  EXPECT_LT(dot(top.geometry->direction(), under.geometry->direction()), 0.0);
 }
