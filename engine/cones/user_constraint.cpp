@@ -41,68 +41,85 @@ class pair_list {
   int n_ = 0;
 };
 
+eng_cd* as_composite(eng_n* element) {
+  return element->is_a_eng_cd() != 0 ? static_cast<eng_cd*>(element) : nullptr;
+}
+
+int convert_cone_cst(ZYR_type_cst type, int level, eng_cd* cone, eng_n* other, pair_list list) {
+  const int code = constraint_type::of(type).code;
+  eng_cd* const other_composite = as_composite(other);
+  const auto part = [cone](int i) { return cone->get_elem(i); };
+  const auto other_part = [other_composite](int i) { return other_composite->get_elem(i); };
+  // The latest construction elements.
+  const int last = cone->nelem() - 1;
+  eng_n *const tangent = part(last - 2), *const meridian = part(last - 1), *const generator = part(last);
+  switch (other->identify()) {
+    case ZYR_POINT:
+      if (type != ZYR_DISTANCE && type != ZYR_COINCIDENCE) return 0;
+      return list.add(code, other, tangent).add(ZYR_CODE_COINCIDENCE, other, meridian).size();
+    case ZYR_LINE:
+      if (type == ZYR_DISTANCE)
+        return list.add(ZYR_CODE_DISTANCE, other, tangent).add(ZYR_CODE_COINCIDENCE, other, meridian).size();
+      if (type == ZYR_TANGENCY) return list.add(ZYR_CODE_COINCIDENCE, other, tangent).size();
+      if (type == ZYR_COINCIDENCE) return list.add(ZYR_CODE_COINCIDENCE, other, generator).size();
+      if (type == ZYR_PARALLELISM) return list.add(ZYR_CODE_PARALLELISM, other, generator).size();
+      return 0;
+    case ZYR_PLANE:
+      return list.add(type == ZYR_TANGENCY ? ZYR_CODE_COINCIDENCE : code, other, tangent).size();
+    case ZYR_CIRCLE:
+      if (type != ZYR_COINCIDENCE) return 0;
+      return list.add(ZYR_CODE_COINCIDENCE, other_part(1), part(1))
+          .add(ZYR_CODE_DISTANCE, other_part(0), part(0))
+          .size();
+    case ZYR_SPHERE:
+      if (type != ZYR_TANGENCY) return 0;
+      other_composite->hide();
+      return list.add(level >= 2 ? ZYR_CODE_COINCIDENCE : ZYR_CODE_DISTANCE, part(1), other_part(0))
+          .add(ZYR_CODE_DISTANCE, part(2), other_part(0))
+          .size();
+    case ZYR_CONE: {
+      if (type == ZYR_COINCIDENCE)
+        return list.add(ZYR_CODE_COINCIDENCE, other_part(0), part(0))
+            .add(ZYR_CODE_PARALLELISM, other_part(1), part(1))
+            .size();
+      if (type != ZYR_TANGENCY || level < 1) return 0;
+      if (level >= highest_level)
+        return list.add(ZYR_CODE_COINCIDENCE, other_part(0), part(0))
+            .add(ZYR_CODE_ANGLE, other_part(1), part(1))
+            .size();
+      const int other_last = other_composite->nelem() - 1;
+      list.add(ZYR_CODE_COINCIDENCE, other_part(other_last - 2), tangent);
+      if (level == 2) list.add(ZYR_CODE_COINCIDENCE, other_part(other_last), generator);
+      return list.size();
+    }
+    default: return 0;
+  }
+}
+
 }  // namespace
 
 int convert_user_cst(ZYR_type_cst type, int level, eng_cd* composite, eng_n* other, int* flags,
                      eng_n** pairs) {
   if (composite == nullptr || other == nullptr || flags == nullptr || pairs == nullptr) return 0;
-  constexpr int distance = ZYR_CODE_DISTANCE, coincidence = ZYR_CODE_COINCIDENCE, angle = ZYR_CODE_ANGLE,
-                parallelism = ZYR_CODE_PARALLELISM;
-  const int code = constraint_type::of(type).code;
   pair_list list(flags, pairs);
   const ZYR_type_elem kind = composite->identify(), other_kind = other->identify();
-  eng_cd* const other_composite = other->is_a_eng_cd() != 0 ? static_cast<eng_cd*>(other) : nullptr;
+  if (kind == ZYR_CONE) return convert_cone_cst(type, level, composite, other, list);
+
+  eng_cd* const other_composite = as_composite(other);
   const auto part = [composite](int i) { return composite->get_elem(i); };
   const auto other_part = [other_composite](int i) { return other_composite->get_elem(i); };
-
   if (kind == ZYR_AXIS_SYSTEM && other_kind == ZYR_AXIS_SYSTEM && type == ZYR_COINCIDENCE)
-    return list.add(coincidence, part(0), other_part(0))
-        .add(parallelism, part(1), other_part(1))
-        .add(parallelism, part(2), other_part(2))
+    return list.add(ZYR_CODE_COINCIDENCE, part(0), other_part(0))
+        .add(ZYR_CODE_PARALLELISM, part(1), other_part(1))
+        .add(ZYR_CODE_PARALLELISM, part(2), other_part(2))
         .size();
   if (kind == ZYR_CIRCLE && other_kind == ZYR_SPHERE && type == ZYR_COINCIDENCE) {
     other_composite->hide();
-    return list.add(coincidence, part(1), other_part(0)).add(distance, part(0), other_part(0)).size();
+    return list.add(ZYR_CODE_COINCIDENCE, part(1), other_part(0))
+        .add(ZYR_CODE_DISTANCE, part(0), other_part(0))
+        .size();
   }
-  if (kind != ZYR_CONE) return 0;
-
-  // The latest construction elements.
-  const int last = composite->nelem() - 1;
-  eng_n *const tangent = part(last - 2), *const meridian = part(last - 1), *const generator = part(last);
-  switch (other_kind) {
-    case ZYR_POINT:
-      if (type != ZYR_DISTANCE && type != ZYR_COINCIDENCE) return 0;
-      return list.add(code, other, tangent).add(coincidence, other, meridian).size();
-    case ZYR_LINE:
-      if (type == ZYR_DISTANCE)
-        return list.add(distance, other, tangent).add(coincidence, other, meridian).size();
-      if (type == ZYR_TANGENCY) return list.add(coincidence, other, tangent).size();
-      if (type == ZYR_COINCIDENCE) return list.add(coincidence, other, generator).size();
-      if (type == ZYR_PARALLELISM) return list.add(parallelism, other, generator).size();
-      return 0;
-    case ZYR_PLANE: return list.add(type == ZYR_TANGENCY ? coincidence : code, other, tangent).size();
-    case ZYR_CIRCLE:
-      if (type != ZYR_COINCIDENCE) return 0;
-      return list.add(coincidence, other_part(1), part(1)).add(distance, other_part(0), part(0)).size();
-    case ZYR_SPHERE:
-      if (type != ZYR_TANGENCY) return 0;
-      other_composite->hide();
-      return list.add(level >= 2 ? coincidence : distance, part(1), other_part(0))
-          .add(distance, part(2), other_part(0))
-          .size();
-    case ZYR_CONE: {
-      if (type == ZYR_COINCIDENCE)
-        return list.add(coincidence, other_part(0), part(0)).add(parallelism, other_part(1), part(1)).size();
-      if (type != ZYR_TANGENCY || level < 1) return 0;
-      if (level >= highest_level)
-        return list.add(coincidence, other_part(0), part(0)).add(angle, other_part(1), part(1)).size();
-      const int other_last = other_composite->nelem() - 1;
-      list.add(coincidence, other_part(other_last - 2), tangent);
-      if (level == 2) list.add(coincidence, other_part(other_last), generator);
-      return list.size();
-    }
-    default: return 0;
-  }
+  return 0;
 }
 
 void eng_a::traitement(void* app, ZYR_type_cst type, eng_n* e1, eng_n* e2, ZYR_type_elem t1, ZYR_type_elem t2,

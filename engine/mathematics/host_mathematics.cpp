@@ -32,7 +32,7 @@ void write_block(const HXL3_rotation& block, double* matrix, int n) {
   for (int i = 0; i < 3; ++i) write_vector(block.row[i], matrix + i * n);
 }
 HXL3_rotation inverse_or_same(const HXL3_rotation& block) {
-  constexpr double singular = 1e-6;
+  constexpr double singular = 1e-6;  // determinant
   const auto& [x, y, z] = block.row;
   return std::abs(dot(x, cross(y, z))) < singular ? block : HXL3_rotation_inverse(block);
 }

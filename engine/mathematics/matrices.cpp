@@ -15,7 +15,7 @@ double greatest_rotation(const HXL3_rotation& rotation) {
 }
 
 HXL3_rotation rotation_between(const HXL3_dir_3d& from, const HXL3_dir_3d& to) {
-  constexpr double opposite = 1e-12;
+  constexpr double opposite = 1e-12;  // sine
   HXL3_dir_3d axis;
   const double sine = unit_normal(to, from, axis);
   const double cosine = dot(from, to);

@@ -23,7 +23,7 @@ double angle_about(const HXL3_vec_3d& axis, const HXL3_vec_3d& a, const HXL3_vec
 }
 
 HXL3_vec_3d across(const HXL3_vec_3d& z) {
-  constexpr double nearly_equal = 1e-4;
+  constexpr double nearly_equal = 1e-4;  // components of a unit vector
   const bool is_diagonal = std::abs(z.y - z.x) < nearly_equal && std::abs(z.z - z.y) < nearly_equal;
   const HXL3_vec_3d x =
       is_diagonal ? HXL3_vec_3d{0, -z.z, z.y} : HXL3_vec_3d{z.y - z.z, z.z - z.x, z.x - z.y};

@@ -73,7 +73,7 @@ void convert_ray_to_translation() {
   eng_pl& plane = static_cast<eng_pl&>(*dragged);
   const HXL3_vec_3d normal = read_vector(plane.normal());
   const auto& [point, direction] = RAY_POUR_DRAGGING;
-  constexpr double parallel = 1e-6;
+  constexpr double parallel = 1e-6;  // sine between the line and the plane
   const bool is_crossed = std::abs(dot(normal, direction)) > parallel * length(direction);
   const HXL3_vec_3d offset = dot(point - read_vector(plane.base_point()), normal) * normal;
   double step[4][4];

@@ -212,20 +212,12 @@ HXL3_transform_3d HXL3_joint_loop::motion_of_end() const {
   return all;
 }
 
-// Levenberg's method (1944). True also if the result is in doubt.
+// Whether the loop closes from the present configuration of its joints. True also if that is in doubt.
 bool HXL3_joint_loop::converges(bool is_as_drawn, bool keeps_sides) {
-  constexpr int most_in_vain = 8;  // steps that are repeated with more damping: bounds the time
-  // Of the squared residual, in a step. With half of it, a straight chain doesn't buckle in time.
-  constexpr double least_gain = 0.05;
-  // In tolerances. Each constraint of the chain may be off by one, and these errors add up. Where the loop
-  // only just closes, they grow: up to 136 in random assemblies.
-  constexpr double in_doubt = 1e3;
-  constexpr double first_damping = 1e-3, damping_factor = 8.0;  // usual values: no known model needs others
   const HXL3_trial only_a_look(end_);
   HXL3_g_node& body = *end_.bodies.front();
-  const HXL3_transform_3d first = motion_of_end();
   if (!is_as_drawn) {
-    body.geometry->apply_current(first);
+    body.geometry->apply_current(motion_of_end());
     HXL3_let_members_follow(end_.bodies);
     if (!keeps_sides) only_a_look.before.sides.update();
   }
@@ -236,10 +228,22 @@ bool HXL3_joint_loop::converges(bool is_as_drawn, bool keeps_sides) {
   if (system.unknown_count() != columns || system.equations().empty() ||
       system.equations().size() > most_equations)
     return true;  // such as a contact that may be anywhere on a curve
+  return solve(system);
+}
+
+// Levenberg's method (1944).
+bool HXL3_joint_loop::solve(HXL3_subdiagram& system) {
+  constexpr int most_in_vain = 8;  // steps that are repeated with more damping: bounds the time
+  // Of the squared residual, in a step. With half of it, a straight chain doesn't buckle in time.
+  constexpr double least_gain = 0.05;
+  // In tolerances. Each constraint of the chain may be off by one, and these errors add up. Where the loop
+  // only just closes, they grow: up to 136 in random assemblies.
+  constexpr double in_doubt = 1e3;
+  constexpr double first_damping = 1e-3, damping_factor = 8.0;  // usual values: no known model needs others
   HXL3_subdiagram_state places;
   system.save(places);
   const HXL3_vec_3d start = places.movers.front().body.start;
-  const HXL3_transform_3d back = first.inverse();
+  const HXL3_transform_3d back = motion_of_end().inverse();
 
   column residuals{};
   constexpr double none = std::numeric_limits<double>::infinity();

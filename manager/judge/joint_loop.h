@@ -34,6 +34,7 @@ class HXL3_joint_loop {
   void restart_randomly(const std::vector<std::vector<HXL3_d_node*>>& held_by, double farthest,
                         int combination_number, int combination_count);
   bool converges(bool is_as_drawn, bool keeps_sides = false);
+  bool solve(HXL3_subdiagram& system);
   void read_jacobian(HXL3_subdiagram& system);
   void take_step(const column& residuals, double damping);
   HXL3_transform_3d motion_of_end() const;

@@ -92,8 +92,7 @@ bool HXL3_mobility::read_equations() {
     for (std::size_t i = 0; i < each.columns.size(); ++i) each.derivatives[i] *= units_[each.columns[i]];
   normal().read(system_);
   std::ranges::fill(normal().held(), false);
-  columns ignored(units_.size());
-  normal().solve(damping, ignored);
+  normal().factorise(damping);
   return true;
 }
 
@@ -152,14 +151,13 @@ HXL3_place_change HXL3_mobility::distance_of(const item& each) const {
   return {turned, grown + moved + radius() * turned};
 }
 
-// A step that pulls at all geometry at once, projected onto the free motions. Forces and torques are waves in
-// space, so they depend neither on the order of creation nor on rounding. Small random forces are added,
-// which separate coincident geometry. Empty when nothing can move. Each number makes another pull.
-HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
+// Forces and torques on all geometry at once, by columns. Each number makes another pull. The forces are
+// waves in space, so they depend neither on the order of creation nor on rounding. Small random forces are
+// added, which separate coincident geometry.
+HXL3_mobility::columns HXL3_mobility::pull_at_all(int number) {
   constexpr double random_force = 1e-3;  // beside waves of amplitude 1
   // In radians over the size of the model: about one wave. From 0.5 to 50, the statuses are the same.
   constexpr double wave_number = 7.0;
-  if (!read_equations()) return {};
   HXL3_random random;
   random.seed(number);
   const auto any = [&random] { return 2.0 * random.uniform() - 1.0; };
@@ -171,30 +169,37 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
     HXL3_vec_3d across, by_direction;
     double phase;
   };
-  std::array<wave, 6> each_way;
-  for (wave& each : each_way) {
+  std::array<wave, 6> waves;  // of the components of a force and a torque
+  for (wave& each : waves) {
     each.across = wave_number / system_.size() * any_vector();
     each.by_direction = 2.0 * any_vector();
     each.phase = std::numbers::pi * any();
   }
-  columns step;
-  for (const double unit : units_) step.push_back(random_force * any() / unit);
+  columns pull;
+  for (const double unit : units_) pull.push_back(random_force * any() / unit);
   for (const item& each : items()) {
     const HXL3_g_node* g_node = each.node->as_any_g_node();
     if (!g_node) continue;
     const HXL3_geometry& g = *g_node->geometry;
-    std::array<double, 6> pull;
-    std::ranges::transform(each_way, pull.begin(), [&g](const wave& w) {
+    std::array<double, 6> here;
+    std::ranges::transform(waves, here.begin(), [&g](const wave& w) {
       return std::sin(w.phase + dot(w.across, g.position()) + dot(w.by_direction, g.direction()));
     });
     const HXL3_body& body = each.mover->body;
-    std::array<double, 6> gives_way{};
-    body.add_force(gives_way.data(), body.move_point(g.position()), {pull[0], pull[1], pull[2]});
-    body.add_torque(gives_way.data(), radius() * HXL3_vec_3d(pull[3], pull[4], pull[5]));
-    const double* by = gives_way.data();
-    for (const HXL3_body::freedom& f : body) step[f.column] += *by++ / units_[f.column];
+    std::array<double, 6> along_freedoms{};
+    body.add_force(along_freedoms.data(), body.move_point(g.position()), {here[0], here[1], here[2]});
+    body.add_torque(along_freedoms.data(), radius() * HXL3_vec_3d(here[3], here[4], here[5]));
+    const double* next = along_freedoms.data();
+    for (const HXL3_body::freedom& f : body) pull[f.column] += *next++ / units_[f.column];
   }
-  for (const columns pull = step;;) {
+  return pull;
+}
+
+// The step of the given length that this pull makes along the free motions. Empty when nothing can move.
+HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
+  if (!read_equations()) return {};
+  const columns pull = pull_at_all(number);
+  for (columns step = pull;; step = pull) {
     project_onto_free_motions(step);
     double longest = 0.0;
     for (std::size_t i = 0; i < step.size(); ++i) {
@@ -209,11 +214,9 @@ HXL3_mobility::columns HXL3_mobility::pulled_step(int number, double length) {
     const bool is_blocked = std::max(part_there, part_back) < HXL3_negligible;
     if (!is_blocked || !system_.hold_at_limits(step.data(), normal().held()))
       return part_there < part_back ? back : there;
-    // Both ways, a parameter would leave its range. Parameters at their limits are held, and all other
+    // In both senses, a parameter would leave its range. Parameters at their limits are held, and all other
     // unknowns can still move.
-    columns ignored(step.size());
-    normal().solve(damping, ignored);
-    step = pull;
+    normal().factorise(damping);
   }
 }
 

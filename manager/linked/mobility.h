@@ -74,6 +74,7 @@ class HXL3_mobility : public HXL3_linked_equations {
   std::vector<item> items();
   HXL3_place_change distance_of(const item& each) const;
   double motion_length(const item& each, const columns& step) const;
+  columns pull_at_all(int number);
   columns pulled_step(int number, double length);
   bool return_to_constraints();
 

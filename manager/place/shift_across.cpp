@@ -22,7 +22,7 @@ namespace {
 
 // A few constraints mostly allow two sides each. The nearest solutions are tried first.
 constexpr std::size_t most_solutions = 64;
-constexpr int most_choices = 200, most_descents = 4;
+constexpr int most_choices = 200, most_descents = 4;  // bound the time of a search
 
 using vector = std::vector<double>;  // of shifts: three components for each body
 
