@@ -78,11 +78,11 @@ void HXL3_drag_session::take_step(const level_listener& announce) {
   if (moving().bodies.empty()) return;
   if (trail_.is_empty()) trail_.end_step(hand_->target_here(), 0.0, moving());
   const result before = last_;
-  const std::size_t steps_before = trail_.step_count();
+  const std::size_t steps_before = trail_.step_count(), bodies_before = moving().bodies.size();
   go_to_target(announce);
   const bool goes_on = trail_.step_count() > steps_before && !goes_back_;
   if (goes_on && before.gap <= HXL3_linear_resolution() && has_to_follow_in_parts())
-    follow_in_parts(before, announce);
+    follow_in_parts(before, bodies_before, announce);
 }
 
 // If the moving bodies can't reach the hand, further levels are added.
@@ -213,13 +213,17 @@ bool HXL3_drag_session::has_to_follow_in_parts() const {
           (trail_.last_motion(moving()) > straight * hand_motion || trail_.has_turned(moving())));
 }
 
-void HXL3_drag_session::follow_in_parts(const result& before, const level_listener& announce) {
+void HXL3_drag_session::follow_in_parts(const result& before, std::size_t bodies_before,
+                                        const level_listener& announce) {
   constexpr double part_length = 0.5 * long_step, most_parts = 10.0;
   const released_geometry released(dragged(), purpose_);
   const HXL3_kept_places places(moving());
   const HXL3_drag_trail trail = trail_;
   const result whole = std::exchange(last_, before);
   trail_.undo_step(moving());
+  // Bodies that have joined for the whole step rest if a slow hand doesn't need them.
+  const std::size_t bodies = moving().bodies.size();
+  mechanism_.move_only(bodies_before);
 
   const double step = trail.hand_motion() / mechanism_.size();
   const bool is_long = step >= long_step;
@@ -236,6 +240,7 @@ void HXL3_drag_session::follow_in_parts(const result& before, const level_listen
   if (is_long || (is_reached && trail.last_motion(moving()) <= trail.longest_swing(mechanism_.size())))
     return HXL3_note_strategy("drag: in parts", true);
   hand_->stop_at(1.0);
+  mechanism_.move_only(bodies);
   places.put_back();
   trail_ = trail;
   last_ = whole;

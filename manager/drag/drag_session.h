@@ -47,7 +47,7 @@ class HXL3_drag_session {
   std::optional<result> leave_dead_centre(const HXL3_kept_places& start, const result& found);
   std::optional<result> go_back(const HXL3_kept_places& start, const result& found);
   bool has_to_follow_in_parts() const;
-  void follow_in_parts(const result& before, const level_listener& announce);
+  void follow_in_parts(const result& before, std::size_t bodies_before, const level_listener& announce);
   HXL3_step_problem problem() { return {settings, *hand_, mechanism_, trail_}; }
 
   const std::unique_ptr<HXL3_hand> hand_;

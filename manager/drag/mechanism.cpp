@@ -158,6 +158,14 @@ HXL3_linked_bodies HXL3_dragged_mechanism::add_levels(HXL3_drag_mode mode) {
   return added;
 }
 
+void HXL3_dragged_mechanism::move_only(std::size_t count) {
+  if (count == moving_.bodies.size()) return;
+  const std::size_t constraints = count > 0 ? constraint_counts_[count - 1] : 0;
+  moving_.bodies.assign(linked_.bodies.begin(), linked_.bodies.begin() + count);
+  moving_.constraints.assign(linked_.constraints.begin(), linked_.constraints.begin() + constraints);
+  find_constraints();
+}
+
 // Redundant constraints are left out. They may be as inexact as the resolution, such as the second bearing of
 // a shaft, and no motion would keep this error exactly.
 void HXL3_dragged_mechanism::find_constraints() {

@@ -23,6 +23,7 @@ class HXL3_dragged_mechanism {
   void find(std::span<HXL3_g_node* const> dragged_geometry, HXL3_g_node* axis, bool drags_fixed);
   // Lets further levels move. Returns the added bodies and constraints.
   HXL3_linked_bodies add_levels(HXL3_drag_mode mode);
+  void move_only(std::size_t count);  // the first bodies, which are whole levels
   // The application may have changed values since the last step. If constraints at rest no longer hold, all
   // levels move. If those within a super set don't, its bodies move separately.
   void follow_changes_at_rest();
