@@ -47,19 +47,25 @@ bool are_straight(const object& a, const object& b) {
   return std::min(cosine, 1 - cosine) < 1e-6;
 }
 
+// The same assembly is drawn upright and oblique, and has to be solved alike.
+struct rotated_host : host {
+  explicit rotated_host(const motion& by) : drawn(by) {}
+  object* plane(object* of, const vec& at, const vec& normal) {
+    return host::plane(of, drawn(at), drawn.turn(normal));
+  }
+  const motion drawn;
+};
+const motion upright, oblique = motion::rotation({}, {1, 2, -0.7}, 0.8);
+
 // A shelf at the wall shows along which axes a room lies that was drawn oblique.
 TEST(directions, of_a_mate_may_change_without_twisting_a_box) {
-  for (const motion& drawn :
-       {motion{}, motion::rotation({}, {0, 0, 1}, 0.5), motion::rotation({}, {1, 2, -0.7}, 0.8)}) {
-    host cad;
-    const auto plane = [&](object* of, const vec& at, const vec& normal) {
-      return cad.plane(of, drawn(at), drawn.turn(normal));
-    };
+  for (const motion& drawn : {upright, motion::rotation({}, {0, 0, 1}, 0.5), oblique}) {
+    rotated_host cad(drawn);
     object *room = cad.body(), *shelf = cad.body(), *box = cad.body();
-    object *floor = plane(room, {0, 0, 0}, {0, 0, 1}), *wall = plane(room, {9, 0, 0}, {1, 0, 0}),
-           *lid = plane(box, {3, 2, 5}, {0, 0, 1}), *side = plane(box, {4, 2, 4}, {1, 0, 0});
+    object *floor = cad.plane(room, {0, 0, 0}, {0, 0, 1}), *wall = cad.plane(room, {9, 0, 0}, {1, 0, 0}),
+           *lid = cad.plane(box, {3, 2, 5}, {0, 0, 1}), *side = cad.plane(box, {4, 2, 4}, {1, 0, 0});
     cad.fix(room);
-    cad.coincide(wall, plane(shelf, {8, 3, 4}, {1, 0, 0}));
+    cad.coincide(wall, cad.plane(shelf, {8, 3, 4}, {1, 0, 0}));
     eng_d& mate = *cad.coincide(floor, lid)->dimension;
     EXPECT_TRUE(cad.solve());
     for (const int sense : {-1, 1}) {
@@ -74,13 +80,13 @@ TEST(directions, of_a_mate_may_change_without_twisting_a_box) {
 // The floor is the first face that gets a mate. A wall of the room tells along which axes the room lies.
 TEST(directions, of_a_box_that_turns_over_are_those_of_the_room) {
   constexpr vec x{1, 0, 0}, z{0, 0, 1};
-  for (const motion& drawn : {motion{}, motion::rotation({}, {1, 2, -0.7}, 0.8)}) {
-    host cad;
+  for (const motion& drawn : {upright, oblique}) {
+    rotated_host cad(drawn);
     object *const room = cad.body(), *const box = cad.body();
     cad.fix(room);
-    cad.plane(room, drawn({9, 0, 0}), drawn.turn(x));
-    object* const floor = cad.plane(room, {}, drawn.turn(z));
-    object* const top = cad.plane(box, drawn({3, 2, 5}), drawn.turn(z));
+    cad.plane(room, {9, 0, 0}, x);
+    object* const floor = cad.plane(room, {}, z);
+    object* const top = cad.plane(box, {3, 2, 5}, z);
     cad.coincide(floor, top)->dimension->set_align(-1);
     EXPECT_TRUE(cad.solve());
     EXPECT_NEAR(std::abs(dot(top->moved.turn(drawn.turn(x)), drawn.turn(x))), 1, 1e-9);
@@ -92,13 +98,13 @@ TEST(directions, of_a_box_that_turns_over_are_those_of_the_room) {
 TEST(directions, of_boxes_end_in_the_same_place_however_the_assembly_stands) {
   for (const ZYR_code_cst code : {ZYR_CODE_COINCIDENCE, ZYR_CODE_PERPENDICULARITY}) {
     std::vector<vec> places;
-    for (const motion& drawn : {motion{}, motion::rotation({}, {1, 2, -0.7}, 0.8)}) {
-      host cad;
+    for (const motion& drawn : {upright, oblique}) {
+      rotated_host cad(drawn);
       std::vector<object*> lids, sides;
       for (const double x : {0, 50}) {
         object* const box = cad.body();
-        lids.push_back(cad.plane(box, drawn({x, 7, 30}), drawn.turn({0, 0, 1})));
-        sides.push_back(cad.plane(box, drawn({x, 20, 10}), drawn.turn({0, 1, 0})));
+        lids.push_back(cad.plane(box, {x, 7, 30}, {0, 0, 1}));
+        sides.push_back(cad.plane(box, {x, 20, 10}, {0, 1, 0}));
       }
       cad.fix(lids[0]->owner);
       constraint* const mate = cad.constrain(code, lids[0], lids[1]);
@@ -117,20 +123,17 @@ TEST(directions, of_boxes_end_in_the_same_place_however_the_assembly_stands) {
 TEST(directions, of_boxes_with_two_distances_dont_depend_on_how_the_assembly_stands) {
   constexpr double right_angle = 0.5 * std::numbers::pi;
   std::vector<vec> places;
-  for (const motion& drawn : {motion{}, motion::rotation({}, {1, 2, -0.7}, 0.8)}) {
-    host cad;
-    const auto plane = [&](object* of, const vec& at, const vec& normal) {
-      return cad.plane(of, drawn(at), drawn.turn(normal));
-    };
+  for (const motion& drawn : {upright, oblique}) {
+    rotated_host cad(drawn);
     object *const a = cad.body(), *const b = cad.body();
-    object *a1 = plane(a, {50, 30, 70}, {-1, 0, 0}), *a2 = plane(a, {60, 0, 70}, {0, -1, 0}),
-           *b1 = plane(b, {95, 60, 210}, {0, -1, 0}), *b2 = plane(b, {95, 95, 240}, {0, 0, 1});
+    object *a1 = cad.plane(a, {50, 30, 70}, {-1, 0, 0}), *a2 = cad.plane(a, {60, 0, 70}, {0, -1, 0}),
+           *b1 = cad.plane(b, {95, 60, 210}, {0, -1, 0}), *b2 = cad.plane(b, {95, 95, 240}, {0, 0, 1});
     eng_d& first = *cad.distance(a1, b1, 200)->dimension;
     first.set_align(-1);
     first.set_halfspace(-1, 1);
     cad.distance(a2, b2, 60)->dimension->set_halfspace(-1, 1);
-    cad.angle(a1, plane(cad.body(), {80, 330, 265}, {0, 1, 0}), right_angle);
-    cad.angle(a2, plane(cad.body(), {15, 90, 10}, {0, 0, 1}), right_angle);
+    cad.angle(a1, cad.plane(cad.body(), {80, 330, 265}, {0, 1, 0}), right_angle);
+    cad.angle(a2, cad.plane(cad.body(), {15, 90, 10}, {0, 0, 1}), right_angle);
     EXPECT_TRUE(cad.solve());
     const vec offset = b1->at - a1->at;
     places.push_back(
@@ -145,14 +148,11 @@ TEST(directions, of_a_box_that_may_turn_either_way_dont_depend_on_how_the_assemb
   std::vector<vec> senses;
   for (int i = 0; i < 12; ++i) {
     const motion drawn = motion::rotation({}, {1, 2, -0.7}, 0.5 * i);
-    host cad;
-    const auto plane = [&](object* of, const vec& at, const vec& normal) {
-      return cad.plane(of, drawn(at), drawn.turn(normal));
-    };
+    rotated_host cad(drawn);
     object *const table = cad.body(), *const box = cad.body();
-    object *a1 = plane(table, {0, 20, 10}, {1, 0, 0}), *b1 = plane(box, {200, 150, 90}, {0, 1, 0}),
-           *a2 = plane(table, {30, 0, 10}, {0, 1, 0}), *b2 = plane(box, {180, 170, 90}, {0, 0, 1}),
-           *a3 = plane(table, {30, 20, 0}, {0, 0, 1}), *b3 = plane(box, {180, 150, 110}, {1, 0, 0});
+    object *a1 = cad.plane(table, {0, 20, 10}, {1, 0, 0}), *b1 = cad.plane(box, {200, 150, 90}, {0, 1, 0}),
+           *a2 = cad.plane(table, {30, 0, 10}, {0, 1, 0}), *b2 = cad.plane(box, {180, 170, 90}, {0, 0, 1}),
+           *a3 = cad.plane(table, {30, 20, 0}, {0, 0, 1}), *b3 = cad.plane(box, {180, 150, 110}, {1, 0, 0});
     cad.fix(table);
     cad.distance(a1, b1, 250);
     cad.coincide(a2, b2)->dimension->set_align(-1);
@@ -179,12 +179,10 @@ TEST(directions, of_boxes_in_a_loop_dont_depend_on_how_the_assembly_stands) {
       {{2, {160, -103, -109}, {0, 0, 1}}, {3, {146, 113, -5}, {0, 0, -1}}, 140},
       {{2, {160, -103, -109}, {0, 0, 1}}, {3, {146, 113, 65}, {0, 0, 1}}, 70}};
   std::vector<vec> places;
-  for (const motion& drawn : {motion{}, motion::rotation({}, {1, 2, -0.7}, 0.8)}) {
-    host cad;
+  for (const motion& drawn : {upright, oblique}) {
+    rotated_host cad(drawn);
     object* const boxes[] = {cad.body(), cad.body(), cad.body(), cad.body()};
-    const auto plane = [&](const face& of) {
-      return cad.plane(boxes[of.box], drawn(of.at), drawn.turn(of.normal));
-    };
+    const auto plane = [&](const face& of) { return cad.plane(boxes[of.box], of.at, of.normal); };
     cad.fix(boxes[0]);
     std::vector<object*> planes;
     for (const auto& [a, b, apart] : mates) {
