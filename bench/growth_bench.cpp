@@ -6,10 +6,8 @@
 #include <algorithm>
 #include <cmath>
 #include <ctime>
-#include <functional>
 #include <numbers>
 #include <random>
-#include <string>
 #include <utility>
 #include <vector>
 

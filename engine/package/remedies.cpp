@@ -7,7 +7,6 @@
 #include "engine/constraints/check.h"
 #include "engine/constraints/constraint.h"
 #include "engine/constraints/constraint_type.h"
-#include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
 #include "engine/host/settings.h"
 #include "engine/lists.h"

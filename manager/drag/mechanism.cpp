@@ -1,7 +1,6 @@
 #include "drag/mechanism.h"
 
 #include <algorithm>
-#include <cmath>
 #include <iterator>
 #include <numbers>
 #include <unordered_set>

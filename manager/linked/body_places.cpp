@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "foundation/singular_values.h"
-#include "foundation/thresholds.h"
+#include "foundation/tolerance.h"
 #include "nodes/set_g_node.h"
 
 namespace {

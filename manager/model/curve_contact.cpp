@@ -1,6 +1,5 @@
 #include "model/curve_contact.h"
 
-#include <algorithm>
 #include <cmath>
 #include <limits>
 #include <vector>

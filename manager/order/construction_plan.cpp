@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <utility>
 
 #include "foundation/resolution_statistics.h"
 #include "nodes/each_node.h"

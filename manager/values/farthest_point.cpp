@@ -1,7 +1,6 @@
 #include "values/farthest_point.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace {
 

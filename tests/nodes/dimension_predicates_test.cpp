@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <numbers>
 #include <string>
 
 #include "support/application_graph.h"

@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <set>
-
 #include "application/application.h"
 #include "nodes/dimensions/equal_parameter_d_node.h"
 #include "nodes/quantities/p_node.h"

@@ -2,8 +2,6 @@
 
 #include <gtest/gtest.h>
 
-#include <numbers>
-
 #include "support/current_system.h"
 #include "values/cir_3d.h"
 

@@ -1,5 +1,4 @@
 #include <algorithm>
-#include <iterator>
 
 #include "model/dimension_value.h"
 #include "nodes/cf_node.h"
