@@ -418,6 +418,12 @@ const row_case cases[] = {
        free_all(system, {&from, &to});
        system.add_row<HXL3_held_row<HXL3_offset_goal_row>>(from, to, 0.5);
      }},
+    {"the distance of a point from a line, on its side",
+     [](row_graph& g, HXL3_subdiagram& system) {
+       HXL3_g_node &line = g.line({{1, 2, 3}, unit(HXL3_vec_3d(1, -2, 2))}), &point = g.point({4, 4, 5});
+       free_all(system, {&line, &point});
+       system.add_row<HXL3_held_row<HXL3_clearance_goal_row>>(line, point, 0.5);
+     }},
     {"a linear equation",
      [](row_graph& g, HXL3_subdiagram& system) {
        free_all(system, {&g.variable(2), &g.variable(3)});

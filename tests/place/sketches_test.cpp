@@ -220,6 +220,49 @@ TEST(sketches, take_the_neighbours_of_a_corner_along) {
   }
 }
 
+// The bottom moves by more than it is thick. Its inner face is only connected with it through the legs.
+TEST(sketches, move_both_faces_of_a_thin_wall) {
+  sketch channel;
+  std::vector<geometry*> corners, sides;
+  for (const vec& at : {vec{14, 22, 0},
+                        {60, 22, 0},
+                        {60, 160, 0},
+                        {50, 160, 0},
+                        {50, 27, 0},
+                        {24, 27, 0},
+                        {24, 158, 0},
+                        {14, 158, 0}})
+    corners.push_back(channel.point_at(at.x, at.y));
+  for (std::size_t i = 0; i < corners.size(); ++i)
+    sides.push_back(channel.line_through(corners[i], corners[(i + 1) % corners.size()]));
+  channel.parallel(sides[0], channel.base);
+  channel.evaluate();
+  channel.distance(corners[0], channel.base, 30);
+  channel.re_evaluate();
+  EXPECT_TRUE(channel.satisfied());
+  EXPECT_GT(corners[4]->at.y, 31);
+}
+
+// Alone, the upper side would run over the hole, or the plate would go down through its base.
+TEST(sketches, keep_a_hole_in_its_plate_and_the_plate_above_its_base) {
+  sketch plate;
+  std::vector<geometry*> corners, sides;
+  for (const vec& at : {vec{10, 10, 0}, {80, 10, 0}, {80, 70, 0}, {10, 70, 0}})
+    corners.push_back(plate.point_at(at.x, at.y));
+  for (std::size_t i = 0; i < corners.size(); ++i)
+    sides.push_back(plate.line_through(corners[i], corners[(i + 1) % corners.size()]));
+  geometry* hole = plate.draw(plate.circle({45, 55, 0}, z, 5));
+  plate.parallel(sides[0], plate.base);
+  plate.parallel(sides[2], plate.base);
+  plate.evaluate();
+  plate.distance(sides[2], plate.base, 40);
+  plate.re_evaluate();
+  EXPECT_TRUE(plate.satisfied());
+  EXPECT_LT(hole->at.y + hole->radius, 40);
+  EXPECT_GT(hole->at.y - hole->radius, corners[0]->at.y);
+  EXPECT_GT(corners[0]->at.y, 0);
+}
+
 // The arc has no circle: its ends have the same distance from its centre. After a long way, the other side of
 // the chord is nearer.
 TEST(sketches, keep_the_centre_of_an_arc_on_its_side) {

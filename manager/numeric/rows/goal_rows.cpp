@@ -1,6 +1,7 @@
 #include "numeric/rows/goal_rows.h"
 
 #include <array>
+#include <cmath>
 
 #include "values/cir_3d.h"
 
@@ -47,6 +48,21 @@ bool HXL3_offset_goal_row::evaluate(HXL3_equation* equations) const {
     equations[i].push(to_, to_->point, force);
     equations[i].push(from_, from_->point, -force);
   }
+  return true;
+}
+
+HXL3_clearance_goal_row::HXL3_clearance_goal_row(HXL3_subdiagram& system, HXL3_g_node& line,
+                                                 HXL3_g_node& point, double weight)
+    : HXL3_matrix_row(system, 1), line_(end(line)), point_(end(point)), weight_(weight) {
+  const HXL3_vec_3d offset = point_->point - line_->point;
+  for (int i = 0; i < 2; ++i) offset_[i] = dot(offset, line_->across[i]);
+}
+
+bool HXL3_clearance_goal_row::evaluate(HXL3_equation* equations) const {
+  const double clearance = std::hypot(offset_[0], offset_[1]);
+  const HXL3_vec_3d away = (offset_[0] * line_->across[0] + offset_[1] * line_->across[1]) / clearance;
+  equations[0].residual = weight_ * (dot(point_->point - line_->point, away) - clearance);
+  equations[0].push_apart(line_, point_, point_->point, weight_ * away);
   return true;
 }
 

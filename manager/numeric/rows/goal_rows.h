@@ -52,6 +52,18 @@ class HXL3_offset_goal_row : public HXL3_matrix_row {
   const double weight_;
 };
 
+// The distance of a point or centre from a line, as at the start, and on the same side of it.
+class HXL3_clearance_goal_row : public HXL3_matrix_row {
+ public:
+  HXL3_clearance_goal_row(HXL3_subdiagram& system, HXL3_g_node& line, HXL3_g_node& point, double weight);
+  bool evaluate(HXL3_equation* equations) const override;
+
+ private:
+  const HXL3_row_end line_, point_;
+  std::array<double, 2> offset_;  // across the line, in its frame
+  const double weight_;
+};
+
 // The point of a line or circle that is nearest to a ray.
 class HXL3_curve_to_ray_row final : public HXL3_matrix_row {
  public:
