@@ -49,8 +49,8 @@
 //
 // Threads and callbacks. Only one thread at a time may use the engine, and callbacks run on that thread.
 // While a package is solved or receives constraints, a callback may not modify it, nor solve it or a package
-// below it: these calls throw a ZYRInputError. A callback may not delete objects of this package either,
-// except for the constraints that it receives as unsatisfied or released.
+// above or below it: these calls throw a ZYRInputError. A callback may not delete objects of this package
+// either, except for the constraints that it receives as unsatisfied or released.
 //
 // Exceptions thrown by a callback reach the host through solve() or defcst(). After such a solve, elements
 // may have moved; everything else is unchanged. After such a defcst(), the constraints have been added.

@@ -109,7 +109,7 @@ evaluation_result evaluate_with_remedies(eng_s* package) {
     const bool has_moved = !now.motions.all().empty();
     if (last != effect::solved && (data.has_lost_constraint || has_moved)) {
       data.last_motions = now.motions.all();
-      // Only elements that the package lists tell it when they are deleted.
+      // A package is only notified of the deletion of elements that it lists.
       std::erase_if(data.last_motions, [package](const auto& each) {
         return !contains(each.first->as_element->packages, package);
       });

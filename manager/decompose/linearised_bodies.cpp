@@ -111,7 +111,7 @@ void HXL3_linearised_bodies::for_each_constraint(auto visit) const {
 
 // --- The equations ---
 
-// A fast path for models of points at distances from each other and on planes: the places tell the gradients.
+// A fast path for points at distances from each other and on planes: their gradients follow from the places.
 // False for other models.
 bool HXL3_linearised_bodies::read_points() {
   const auto is_point = [this](int i) { return graph_.bodies[i]->type == HXL3_g_node_type::point; };

@@ -41,7 +41,7 @@ struct viewpoint {
   motion rotation_about(const HXL3_vec_3d& point, const HXL3_vec_3d& axis) const {
     return {radius * axis, cross(axis, middle - point)};
   }
-  // Of the axis of a rotation, next to the origin.
+  // The point of the axis of a rotation that is nearest to the origin.
   HXL3_vec_3d axis_point(const motion& m) const {
     const HXL3_dir_3d axis = unit(m.rotation);
     const HXL3_vec_3d at = middle + radius / length(m.rotation) * cross(axis, m.translation);
@@ -182,8 +182,8 @@ class freedom_report {
     }
   }
 
-  // The rotations about this point are the closest to the space, by least squares. Of several such points, it
-  // is next to the middle.
+  // The rotations about this point are the closest to the space, by least squares. Of several such points,
+  // the one nearest to the middle.
   HXL3_vec_3d next_centre(const space& among) const {
     HXL3_dense_matrix slopes(18, 3);
     HXL3_dense_vector residuals(18);

@@ -90,7 +90,7 @@ HXL3_check_result compare_placements(HXL3_d_node& proposed, const HXL3_node_list
     return removed < 2 ? HXL3_CHECK_POSSIBLE : HXL3_CHECK_UNKNOWN;
   };
 
-  // A distance between faces that aren't parallel has no value. Then the angle tells.
+  // A distance between faces that aren't parallel has no value. Then the angle is compared.
   const auto is_off = [&](const comparison& deviation) {
     return deviation.present >= settings.angular_resolution || deviation.other >= settings.angular_resolution;
   };

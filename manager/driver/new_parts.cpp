@@ -226,8 +226,8 @@ void move_assembly_as_well(new_parts& parts, double drawn_size) {
   }
 }
 
-// Mostly a new constraint is wrong if its newest body is already held. A proof tells that sooner than a
-// placement.
+// Mostly a new constraint is wrong if its newest body is already held. A proof takes less time than a
+// placement in vain.
 bool is_proof_needed(const std::vector<HXL3_d_node*>& unsatisfied, const HXL3_linked_bodies& all) {
   return std::ranges::any_of(unsatisfied, [&all](HXL3_d_node* d) {
     const HXL3_linked_bodies newest = newest_at(*d, all);

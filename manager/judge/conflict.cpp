@@ -98,7 +98,7 @@ bool have_cycle_along(const HXL3_parallel_class& direction,
 }
 
 // Whether parallel constraints determine an angle or a length that another constraint asks for. The equations
-// don't tell it where the conflict has left the bodies leaning.
+// don't show it where the conflict has left the bodies leaning.
 bool is_any_implied(const HXL3_linked_nodes& conflict) {
   std::vector<HXL3_feature_relation> relations = HXL3_find_feature_relations(conflict.as_bodies());
   std::ranges::stable_partition(relations, [](const auto& each) { return each.angle == 0.0; });

@@ -92,11 +92,11 @@ class HXL3_conflict_resolution {
     constraints unsatisfied = HXL3_go_to_feasible_subset(component, drawn);
     const bool are_many = unsatisfied.size() > HXL3_most_searched;
     bool has_found = false;
-    // A culprit of several conflicts lets the culprits of some count again.
+    // If a culprit ends several conflicts, the culprits of the other ones may count again.
     for (bool again = false; !unsatisfied.empty() && search_around(unsatisfied, component, again);
          again = true) {
       has_found = true;
-      if (!are_many) break;  // the next search tells it, once all are placed anew
+      if (!are_many) break;  // the next search finds further conflicts, once all bodies are placed anew
       component = all;
       known_.remove_set_aside(component);
       unsatisfied = HXL3_find_unsatisfied(component.constraints);

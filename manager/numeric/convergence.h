@@ -5,7 +5,7 @@
 #include "numeric/subdiagram.h"
 
 // The greatest error of a constraint, relative to its tolerance: up to 1 it holds. Several equations of a
-// constraint that tell one direction or place count with their Euclidean norm.
+// constraint that state one direction or place count with their Euclidean norm.
 double HXL3_greatest_error(const HXL3_subdiagram& system);
 // The error at which an iteration ends, by the same measure: later steps would only change rounding errors.
 double HXL3_rounding_error();

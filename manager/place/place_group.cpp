@@ -149,7 +149,7 @@ HXL3_placed place(const HXL3_linked_bodies& linked, double size, aim of) {
   return HXL3_placed::lost;
 }
 
-// While all other bodies stay. The joint of the body tells it without solving equations.
+// Whether the body can move while all others stay. Its joint shows this without solving equations.
 bool is_loose(const HXL3_g_node* body, const HXL3_linked_bodies& linked, double size) {
   std::vector<HXL3_d_node*> own;
   std::ranges::copy_if(linked.constraints, std::back_inserter(own), [body](HXL3_d_node* d) {

@@ -19,7 +19,7 @@ moving_shape::parameters parameters_of(const HXL3_help_point& point) {
   return {point.parameter(), 0.0};
 }
 
-// The point of a line next to another point, or the sphere in a cylinder.
+// The point of a line that is nearest to another point, or the sphere in a cylinder there.
 HXL3_geo_3d cross_section(const HXL3_geo_3d& line, const HXL3_vec_3d& point) {
   const HXL3_vec_3d foot = line.ray()->project(point);
   return line.cyl() ? HXL3_geo_3d(HXL3_sph_3d(foot, line.cyl()->radius)) : HXL3_geo_3d(foot);

@@ -272,7 +272,7 @@ std::optional<HXL3_closest_pair_search::result> HXL3_closest_pair_search::find_o
     if (is_beside_plane) {
       const HXL3_dir_3d normal = unit(cross((*free_)[0], (*free_)[1]));
       const double height = dot(offset, normal), highest = ellipse.support_distance(normal);
-      if (std::abs(height) < highest) {  // of two intersections, the one next to the last result
+      if (std::abs(height) < highest) {  // of two intersections, the one nearest to the last result
         const double top = ellipse.support_parameter(normal), angle = std::acos(height / highest),
                      last = last_parameters_[end][0];
         t = std::cos(top + angle - last) > std::cos(top - angle - last) ? top + angle : top - angle;

@@ -17,7 +17,7 @@ struct HXL3_common_normal {
 
 // The value that stands for a known point of a curve when the other value is paired with it. That is the
 // point itself, or its tangent line where the point lies on the axis or centre of the other value: there,
-// only the tangent tells the normal.
+// only the tangent determines the normal.
 HXL3_geo_3d HXL3_partner_on_curve(const HXL3_ray_3d& tangent, const HXL3_geo_3d& other);
 
 // Of two points, the one closer to the hint. The first when both are equally close.

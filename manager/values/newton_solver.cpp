@@ -16,7 +16,8 @@ struct iterate {
 // The longest step, taken where the derivative vanishes.
 double longest_step(double at) { return 4.0 * std::max(1.0, std::abs(at)); }
 
-// Whether the absolute residual increases with the unknown. Where the derivative vanishes, two probes tell.
+// Whether the absolute residual increases with the unknown. Where the derivative vanishes, the values on
+// both sides are compared.
 bool is_increasing(HXL3_nr1_data& data, const iterate& now) {
   const double growth = now.value.residual * now.value.derivative;
   if (!data.is_root(growth)) return growth > 0.0;
