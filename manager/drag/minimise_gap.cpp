@@ -27,12 +27,15 @@ bool strains_last_level(const HXL3_projection& p) {
 double least_gain(const HXL3_projection& p) { return 1e-3 * p.trail().hand_motion(); }
 
 // The trust region would also turn bodies that can slide on each other. So these first slide as close to the
-// hand as they can, unless that leads too far. Returns whether they have moved.
+// hand as they can, unless that leads too far. Geared bodies also turn at once, since the trust region would
+// turn the spindle of a vice by little, and its jaw would stay behind. Returns whether bodies have only slid.
 bool slide_to_hand(HXL3_projection& p, double longest_step) {
   constexpr double noticeable = 1e-3;  // of the longest step
-  constexpr int most_steps = 10;
-  const std::vector<char> held = p.all_but_translations();
-  if (held == p.held_unknowns()) return false;  // nothing could turn
+  const bool are_geared = !p.mechanism().geared_bodies().empty();
+  const int most_steps = are_geared ? 100 : 10;  // by up to a radian each
+  const std::vector<char> held = are_geared ? p.held_unknowns() : p.all_but_translations();
+  if (!are_geared && held == p.held_unknowns()) return false;  // nothing could turn
+  if (are_geared) longest_step = std::max(longest_step, p.system.length_per_radian());
   double gap = HXL3_distance_to_goals(p.system), last_gap = std::numeric_limits<double>::infinity();
   for (int i = 0; i < most_steps && last_gap - gap > least_gain(p); ++i) {
     if (HXL3_step_towards_goals(p.system, p.normal, longest_step, held) != HXL3_goal_step::closer) break;
@@ -43,7 +46,7 @@ bool slide_to_hand(HXL3_projection& p, double longest_step) {
     }
     last_gap = std::exchange(gap, HXL3_distance_to_goals(p.system));
   }
-  return std::isfinite(last_gap);
+  return !are_geared && std::isfinite(last_gap);
 }
 
 // From the place nearest to the hand: exactly to the hand, if it is there. Otherwise free radii change if

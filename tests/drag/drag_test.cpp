@@ -1566,6 +1566,29 @@ TEST(drag, turns_geared_wheels_quickly_with_the_hand_beside_the_rim) {
   }
 }
 
+// The hand also moves across the spindle, where the jaw can't follow.
+TEST(drag, draws_the_jaw_of_a_vice_along_its_spindle) {
+  constexpr double turns = 10;  // for the way of the jaw
+  const vec x{1, 0, 0};
+  for (const int steps : {1, 10}) {
+    application app;
+    geometry *jaw = app.line({}, x), *side = app.plane({}, up), *bore = app.line({}, x),
+             *face = app.plane({}, x), *grip = app.point({0, 0, 1}), *spindle = app.line({}, x),
+             *collar = app.plane({}, x), *handle = app.line({}, up), *bed = app.fixed(app.line({}, x));
+    app.set({jaw, side, bore, face, grip});
+    app.set({spindle, collar, handle, app.point({4, 0, 1})});
+    app.coincident(jaw, bed);
+    app.coincident(side, app.fixed(app.plane({}, up)));
+    app.coincident(bore, spindle);
+    app.coincident(face, collar);
+    auto *way = app.value_of(app.distance(app.fixed(app.plane(-9 * x, x)), face, 9)),
+         *turn = app.value_of(app.angle(app.fixed(app.line({}, up)), handle, 0)->about(bed));
+    app.linear({{2 * std::numbers::pi * turns, way}, {-1, turn}}, -9 * 2 * std::numbers::pi * turns);
+    for (int i = 0; i <= steps; ++i) app.drag({grip}, motion::translation(1.0 * i / steps * vec{1, 0, 0.3}));
+    expect_near(grip->at, {1, 0, 1}, 1e-3);
+  }
+}
+
 // Each variable is as large as the one before it.
 TEST(drag, has_no_recursion_as_deep_as_a_chain_of_equations) {
   constexpr int equations = 20'000;
