@@ -353,6 +353,8 @@ bool HXL3_body_conditions::add_radius() {
 }
 
 double HXL3_body_conditions::greatest_distance_to_known() const {
-  const auto way = [this](const HXL3_incidence& each) { return distance(each.known, body.centroid()); };
-  return std::ranges::max(incidences | std::views::transform(way));
+  const auto distance_to = [this](const HXL3_incidence& each) {
+    return distance(each.known, body.centroid());
+  };
+  return std::ranges::max(incidences | std::views::transform(distance_to));
 }

@@ -378,11 +378,11 @@ class motion_search {
         equations_.restore(start);
         is_solved = descend();
       }
-      const double way = equations_.motion_length();
+      const double length = equations_.motion_length();
       const double most = (is_translation ? close_by_translation : HXL3_nearby_factor) * greatest_error;
-      if (is_solved && way <= most && !has_rotated_far(start)) return accept();
-      if (may_be_far && is_solved && way < HXL3_clearly_less * least)
-        nearest = equations_.save(), least = way;
+      if (is_solved && length <= most && !has_rotated_far(start)) return accept();
+      if (may_be_far && is_solved && length < HXL3_clearly_less * least)
+        nearest = equations_.save(), least = length;
     }
     if (std::isfinite(least))
       equations_.restore(nearest);

@@ -30,7 +30,7 @@ HXL3_rotation HXL3_orientation::find_rotation(std::span<const HXL3_direction_pai
     return parallel(each.from, pairs.front().from);
   };
   return !pairs.empty() && std::ranges::all_of(pairs, is_parallel_to_first)
-             ? HXL3_rotation_of_body(body_, pairs.front().from, pairs.front().to)
+             ? HXL3_shortest_rotation(body_, pairs.front().from, pairs.front().to)
              : HXL3_find_rotation(pairs);
 }
 

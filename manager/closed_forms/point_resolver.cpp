@@ -187,8 +187,8 @@ std::optional<HXL3_vec_3d> HXL3_point_resolver::intersect_spheres(HXL3_translati
     outward = *free_direction;
   }
   if (do_intersect) {
-    const double way = std::sqrt(std::max(depth, 0.0) * (radius + height));
-    return foot + (branches && branches->takes_other() ? -way : way) * outward;
+    const double half_chord = std::sqrt(std::max(depth, 0.0) * (radius + height));
+    return foot + (branches && branches->takes_other() ? -half_chord : half_chord) * outward;
   }
   // They touch in one point.
   loci_.push_back(axis ? HXL3_offset_surface::from(HXL3_ray_3d(foot, *axis), 0.0)
@@ -202,10 +202,11 @@ HXL3_placed HXL3_point_resolver::find(bool may_have_freedom, HXL3_branch_record*
   point_ = found.value_or(point_);
   step next;
   const auto propose = [&] { return length((next = find_step()).translation); };
-  const auto judge = [&](double way, bool is_shorter) {
+  const auto judge = [&](double step_length, bool is_shorter) {
     // Dependent equations may seem independent before the point is at the solution.
     if (!next.is_determined && !may_have_freedom) return HXL3_newton_end::blocked;
-    const bool is_there = next.error <= 1.0 && (!is_shorter || way <= 1e-3 * HXL3_linear_resolution());
+    const bool is_there =
+        next.error <= 1.0 && (!is_shorter || step_length <= 1e-3 * HXL3_linear_resolution());
     return is_there ? HXL3_newton_end::converged : HXL3_newton_end::running;
   };
   switch (HXL3_iterate_newton(propose, judge, [&] { return point_ += next.translation, true; })) {

@@ -207,10 +207,10 @@ class rigid_placement {
     };
     const auto fixed = std::ranges::find_if(conditions_.incidences, leads_through_point);
     const bool is_fixed = fixed != conditions_.incidences.end();
-    const HXL3_vec_3d way = is_fixed ? passing.known - fixed->known : offset;
+    const HXL3_vec_3d to_known = is_fixed ? passing.known - fixed->known : offset;
     const bool is_other =
         !is_fixed && !HXL3_is_zero_length(passing.distance) && orientation_.takes_other_branch();
-    return ((dot(way, normal) < 0.0) == passing.is_locus_on_body) != is_other;
+    return ((dot(to_known, normal) < 0.0) == passing.is_locus_on_body) != is_other;
   }
 
   translated move_onto_planes(const loci& all) const {

@@ -133,10 +133,10 @@ void HXL3_tracked_contact::find_on_profile() {
     on_sweep.count = 1;
   } else {
     const HXL3_curve_tangent there = evaluate_tangent(on_sweep.value, along.value);
-    const HXL3_vec_3d way = other.position() - there.point;
+    const HXL3_vec_3d offset = other.position() - there.point;
     const HXL3_dir_3d& direction = on_sweep.geometry->direction();
-    beside.value = dot(way, direction);
-    on_sweep.offset = std::copysign(other.radius_or_none(), dot(way, cross(there.tangent, direction)));
+    beside.value = dot(offset, direction);
+    on_sweep.offset = std::copysign(other.radius_or_none(), dot(offset, cross(there.tangent, direction)));
   }
   ends_ = sweep == 0 ? std::array{on_sweep, on_other} : std::array{on_other, on_sweep};
 }

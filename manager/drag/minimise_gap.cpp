@@ -39,7 +39,7 @@ bool slide_to_hand(HXL3_projection& p, double longest_step) {
   double gap = HXL3_distance_to_goals(p.system), last_gap = std::numeric_limits<double>::infinity();
   for (int i = 0; i < most_steps && last_gap - gap > least_gain(p); ++i) {
     if (HXL3_step_towards_goals(p.system, p.normal, longest_step, held) != HXL3_goal_step::closer) break;
-    const bool can_slide = p.longest_way() >= noticeable * longest_step;
+    const bool can_slide = p.greatest_motion() >= noticeable * longest_step;
     if (!can_slide || !p.can_be_followed()) {
       p.system.restore(p.start);
       return false;

@@ -15,19 +15,20 @@
 
 // --- How far the bodies have moved from the start ---
 
-double HXL3_projection::longest_way() const {
-  double longest = 0.0;
+double HXL3_projection::greatest_motion() const {
+  double greatest = 0.0;
   for (HXL3_g_node* body : bodies())
-    longest = std::max(longest, body_of(*body).place().motion_length(system.length_per_radian()));
-  return longest;
+    greatest = std::max(greatest, body_of(*body).place().motion_length(system.length_per_radian()));
+  return greatest;
 }
 
-// `longest_way` measures all rotations with the longest arm of the mechanism. Beside a long rack, each quick
-// rotation of a small wheel would count as a jump, so the points of the body itself have to go far as well.
+// `greatest_motion` measures all rotations with the longest arm of the mechanism. Beside a long rack, each
+// quick rotation of a small wheel would count as a jump, so the points of the body itself have to go far as
+// well.
 bool HXL3_projection::has_jumped(double limit) const {
   constexpr double quickly = 5.0;  // times the motion of the hand
   const double far = std::min(limit, quickly * trail().hand_motion());
-  return longest_way() > limit && std::ranges::any_of(bodies(), [&](HXL3_g_node* body) {
+  return greatest_motion() > limit && std::ranges::any_of(bodies(), [&](HXL3_g_node* body) {
            return body_of(*body).place().motion_length(mechanism().arm_of(*body)) > far;
          });
 }
@@ -37,23 +38,23 @@ bool HXL3_projection::has_jumped(double limit) const {
 // rotation would turn far for a small gain. But gears lead bodies as far as their ratios require.
 bool HXL3_projection::can_be_followed() {
   constexpr double quickly = 4.0;  // times the motion of the hand, which may pass close to a shaft's axis
-  const auto way_of = [this](HXL3_g_node* body, const HXL3_body_places& at_start) {
+  const auto motion_of = [this](HXL3_g_node* body, const HXL3_body_places& at_start) {
     return at_start.motion_length(body_of(*body).place().motion());
   };
-  double way_led = 0.0;  // the longest one of a body that the hand or a gear leads
+  double greatest_led = 0.0;  // the greatest motion of a body that the hand or a gear leads
   for (HXL3_g_node* body : mechanism().dragged()) {
     const HXL3_vec_3d place = problem.hand.place_held(*body);
-    const HXL3_vec_3d way = body_of(*body).move_point(place) - place;
-    if (length(problem.hand.visible_part(way)) > quickly * trail().hand_motion()) return false;
-    way_led = std::max(way_led, length(way));
+    const HXL3_vec_3d displacement = body_of(*body).move_point(place) - place;
+    if (length(problem.hand.visible_part(displacement)) > quickly * trail().hand_motion()) return false;
+    greatest_led = std::max(greatest_led, length(displacement));
   }
   for (HXL3_g_node* body : mechanism().geared_bodies())
-    way_led = std::max(way_led, way_of(body, HXL3_body_places(*body)));
+    greatest_led = std::max(greatest_led, motion_of(body, HXL3_body_places(*body)));
   if (start_places.empty())
     for (HXL3_g_node* body : bodies()) start_places.emplace_back(*body);
   for (std::size_t i = 0; i < start_places.size(); ++i)
-    if (way_of(bodies()[i], start_places[i]) >
-        way_led + trail().longest_motion(std::max(mechanism().size(), start_places[i].size())))
+    if (motion_of(bodies()[i], start_places[i]) >
+        greatest_led + trail().longest_motion(std::max(mechanism().size(), start_places[i].size())))
       return false;
   return true;
 }
@@ -114,7 +115,7 @@ namespace {
 bool may_be_in_reach(const HXL3_projection& p) { return p.trail().gap_before() <= p.trail().hand_motion(); }
 // The last step has reached the hand, and Newton's method has found no solution for this one.
 bool is_reach_lost(const HXL3_projection& p) {
-  return may_be_in_reach(p) && !std::isfinite(p.way_to_hand) && p.mechanism().do_all_move() &&
+  return may_be_in_reach(p) && !std::isfinite(p.motion_to_hand) && p.mechanism().do_all_move() &&
          p.trail().gap_before() <= HXL3_linear_resolution();
 }
 

@@ -24,9 +24,9 @@ struct HXL3_projection {
   HXL3_normal_equations normal{system};
   HXL3_subdiagram_state start = {};  // before the first strategy
 
-  // Of the solution at the hand that Newton's method has found: the longest way of a body to there, which is
+  // Of the solution at the hand that Newton's method has found: the greatest motion of a body to it, which is
   // infinite without a solution, and whether it leaves no freedom.
-  double way_to_hand = std::numeric_limits<double>::infinity();
+  double motion_to_hand = std::numeric_limits<double>::infinity();
   bool is_determined = false;
 
   const HXL3_dragged_mechanism& mechanism() const { return problem.mechanism; }
@@ -37,7 +37,7 @@ struct HXL3_projection {
 
   // --- How far the bodies have moved from the start ---
 
-  double longest_way() const;
+  double greatest_motion() const;
   // Whether a body has moved farther than the limit, and so to another solution branch.
   bool has_jumped(double limit) const;
   // Whether a user could follow the motion.

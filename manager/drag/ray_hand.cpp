@@ -74,8 +74,8 @@ class ray_hand final : public HXL3_hand {
 
   HXL3_drag_trail::hand target() const override { return {ray_of(0).project(grips_.front().at_start)}; }
   HXL3_drag_trail::hand target_here() const override { return {grips_.front().place()}; }
-  HXL3_vec_3d visible_part(const HXL3_vec_3d& way) const override {
-    return way - dot(way, ray_.direction) * ray_.direction;
+  HXL3_vec_3d visible_part(const HXL3_vec_3d& displacement) const override {
+    return displacement - dot(displacement, ray_.direction) * ray_.direction;
   }
 
   // --- What it holds ---

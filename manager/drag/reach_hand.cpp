@@ -6,7 +6,6 @@
 
 #include "drag/projection.h"
 #include "foundation/thresholds.h"
-#include "numeric/convergence.h"
 #include "numeric/levenberg_marquardt.h"
 #include "numeric/reach_goals.h"
 
@@ -37,34 +36,40 @@ outcome HXL3_reach_hand(HXL3_projection& p) {
   // Times the motion of the hand. A block on a flat wedge tilts rather than sliding so far.
   constexpr double far = 5.0;
   const double hand_motion = p.trail().hand_motion();
-  std::vector<std::vector<char>> held{p.all_but_translations()};
-  if (p.rotation != HXL3_dragged_rotation::free) held.push_back(p.held_unknowns(false));
-  if (p.rotation == HXL3_dragged_rotation::if_needed) held.push_back(p.all_but_translations(true));
-  if (p.rotation != HXL3_dragged_rotation::none) held.push_back(p.held_unknowns(true));
+  struct attempt {
+    std::vector<char> held;  // unknowns that keep their values
+    bool may_dragged_turn = false;
+  };
+  std::vector<attempt> attempts{{p.all_but_translations()}};
+  if (p.rotation != HXL3_dragged_rotation::free) attempts.push_back({p.held_unknowns(false)});
+  if (p.rotation == HXL3_dragged_rotation::if_needed)
+    attempts.push_back({p.all_but_translations(true), true});
+  if (p.rotation != HXL3_dragged_rotation::none) attempts.push_back({p.held_unknowns(true), true});
 
   // A hand doesn't keep exactly to a groove, so a ball in it can't reach the hand by translations alone. It
   // first slides as near as it can, and only turns to close the remaining gap.
   const bool may_slide_near = p.rotation == HXL3_dragged_rotation::free && p.mechanism().do_all_move() &&
                               p.bodies().size() == p.mechanism().dragged().size() &&
-                              held.front() != held.back();
+                              attempts.front().held != attempts.back().held;
 
   HXL3_subdiagram_state found;
   bool had_to_turn = false;
-  for (std::size_t i = 0; i < held.size() && p.way_to_hand > far * hand_motion; ++i) {
-    if (HXL3_reach_goals(p.system, p.normal, held[i]) && far * p.longest_way() < p.way_to_hand) {
-      p.way_to_hand = p.longest_way();
+  for (const auto& [held, may_dragged_turn] : attempts) {
+    if (p.motion_to_hand <= far * hand_motion) break;
+    if (HXL3_reach_goals(p.system, p.normal, held) && far * p.greatest_motion() < p.motion_to_hand) {
+      p.motion_to_hand = p.greatest_motion();
       p.is_determined = std::ranges::count(p.normal.held(), true) == 0 && p.normal.determine_all_unknowns();
-      had_to_turn = p.rotation == HXL3_dragged_rotation::if_needed && i > 1;
+      had_to_turn = p.rotation == HXL3_dragged_rotation::if_needed && may_dragged_turn;
       p.system.save(found);
     }
     p.system.restore(p.start);
-    if (may_slide_near && !std::isfinite(p.way_to_hand))
-      HXL3_step_towards_goals(p.system, p.normal, hand_motion, held.front());
+    if (may_slide_near && !std::isfinite(p.motion_to_hand))
+      HXL3_step_towards_goals(p.system, p.normal, hand_motion, attempts.front().held);
   }
   p.system.restore(p.start);
-  if (!std::isfinite(p.way_to_hand)) return {};
+  if (!std::isfinite(p.motion_to_hand)) return {};
   if (!p.mechanism().do_all_move() &&
-      (p.way_to_hand > far * hand_motion || (had_to_turn && p.bodies().size() < HXL3_few)))
+      (p.motion_to_hand > far * hand_motion || (had_to_turn && p.bodies().size() < HXL3_few)))
     return HXL3_step_end::too_few_bodies;
   p.system.restore(found);
   if (!p.mechanism().do_all_move() || !p.has_jumped(p.trail().longest_motion(p.mechanism().size())))

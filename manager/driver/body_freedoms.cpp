@@ -196,8 +196,8 @@ class freedom_report {
     };
     for (const HXL3_dir_3d& axis : {x, y, z}) {
       enter({from_.radius * axis, {}}, [&](int i) -> double& { return residuals.at(i); });
-      for (int column = 0; const HXL3_dir_3d& way : {x, y, z}) {
-        enter({{}, cross(way, axis)}, [&](int i) -> double& { return slopes.at(i, column); });
+      for (int column = 0; const HXL3_dir_3d& along : {x, y, z}) {
+        enter({{}, cross(along, axis)}, [&](int i) -> double& { return slopes.at(i, column); });
         ++column;
       }
       row += 6;
@@ -206,8 +206,8 @@ class freedom_report {
     HXL3_svd_decompose(slopes, svd);
     for (double& value : svd.values)
       if (value < tolerance) value = 0.0;
-    const HXL3_dense_vector way = HXL3_svd_back_substitute(svd, residuals);
-    return from_.middle + HXL3_vec_3d(way.at(0), way.at(1), way.at(2));
+    const HXL3_dense_vector offset = HXL3_svd_back_substitute(svd, residuals);
+    return from_.middle + HXL3_vec_3d(offset.at(0), offset.at(1), offset.at(2));
   }
 
   // --- Which motions are finite ---
@@ -317,9 +317,10 @@ HXL3_dof_result_status HXL3_enquiries::underdefined_dof(HXL3_g_node* g, HXL3_fre
   linked.stay_on_sides();
   HXL3_mobility mobility(linked, size);
   if (!mobility.is_defined()) return HXL3_DOF_UNKNOWN;
-  const auto seen_from_middle = [way = middle - body.centroid(), radius = mobility.radius()](const space& s) {
+  const auto seen_from_middle = [offset = middle - body.centroid(),
+                                 radius = mobility.radius()](const space& s) {
     return s.image_under([&](const motion& m) {
-      return motion{m.rotation, m.translation + cross(m.rotation, way) / radius};
+      return motion{m.rotation, m.translation + cross(m.rotation, offset) / radius};
     });
   };
   const auto [now, in_space, in_set, finite_tolerance] = mobility.motions_of(body);

@@ -176,6 +176,11 @@ std::vector<relations> find_blocks(relations all) {
   return blocks;
 }
 
+std::vector<relations> find_blocks(const HXL3_linked_bodies& linked) {
+  constexpr bool may_turn_over = true;  // constraints that need it aren't in conflict
+  return find_blocks(HXL3_find_lasting_ties(linked, may_turn_over));
+}
+
 // Whether the relation determines the offset of its ends in this direction.
 bool holds_along(const relation& each, const HXL3_dir_3d& direction) {
   const auto slides = [&](const HXL3_feature& end) {
@@ -255,8 +260,7 @@ constraints find_too_large(const HXL3_linked_bodies& linked) {
 
 bool HXL3_are_proven_infeasible(const HXL3_linked_bodies& linked) {
   const auto is_infeasible = [](const relations& block) { return find_violated(block) != nullptr; };
-  return !find_too_large(linked).empty() ||
-         std::ranges::any_of(find_blocks(HXL3_find_lasting_ties(linked, true)), is_infeasible);
+  return !find_too_large(linked).empty() || std::ranges::any_of(find_blocks(linked), is_infeasible);
 }
 
 constraints HXL3_find_proven_conflict(const HXL3_linked_bodies& linked) {
@@ -264,7 +268,7 @@ constraints HXL3_find_proven_conflict(const HXL3_linked_bodies& linked) {
     HXL3_note_strategy("too large distance", false);
     return found;
   }
-  for (relations& block : find_blocks(HXL3_find_lasting_ties(linked, true))) {
+  for (relations& block : find_blocks(linked)) {
     // Mostly the conflict lies in this chain, and that is sooner proven than for the whole block.
     relations chain = HXL3_find_blocking_chain(block);
     const condition* const in_chain = chain.empty() ? nullptr : find_violated(chain);

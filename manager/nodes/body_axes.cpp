@@ -46,7 +46,7 @@ HXL3_dir_3d HXL3_half_turn_axis(HXL3_g_node& body, const HXL3_dir_3d& direction)
   return HXL3_axes_of_model().perpendicular_to(direction);
 }
 
-HXL3_rotation HXL3_rotation_of_body(HXL3_g_node& body, const HXL3_dir_3d& from, const HXL3_dir_3d& to) {
+HXL3_rotation HXL3_shortest_rotation(HXL3_g_node& body, const HXL3_dir_3d& from, const HXL3_dir_3d& to) {
   if (!equal(from, -to)) return HXL3_rotation_between(from, to);
   const HXL3_dir_3d axis = HXL3_half_turn_axis(body, from);
   return HXL3_rotation_between(from, to, &axis);

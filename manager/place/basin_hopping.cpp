@@ -107,7 +107,7 @@ class basin_hopping {
 
   // Reverses a direction that a constraint compares, or rotates the body to the other solution of an angle.
   void flip(HXL3_g_node& body) {
-    if (const std::optional<HXL3_vec_3d> way = offset_to_mirror_image(body)) return shift(body, *way);
+    if (const std::optional<HXL3_vec_3d> offset = offset_to_mirror_image(body)) return shift(body, *offset);
     const HXL3_d_node& d = *any_of(solver_.constraints_on(body));
     const HXL3_geometry *own = d.g_node_1()->geometry.get(), *other = d.g_node_2()->geometry.get();
     if (HXL3_free_body_of(*d.g_node_1()) != &body) std::swap(own, other);
@@ -158,8 +158,8 @@ class basin_hopping {
     body.geometry->apply_current(
         HXL3_transform_3d::rotation_about(body.centroid(), axis, std::sin(angle), std::cos(angle)));
   }
-  static void shift(HXL3_g_node& body, const HXL3_vec_3d& way) {
-    body.geometry->apply_current(HXL3_transform_3d::translation_by(way));
+  static void shift(HXL3_g_node& body, const HXL3_vec_3d& displacement) {
+    body.geometry->apply_current(HXL3_transform_3d::translation_by(displacement));
   }
 
   double any() { return 2.0 * solver_.random.uniform() - 1.0; }

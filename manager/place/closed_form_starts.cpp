@@ -45,18 +45,18 @@ class closed_form_starts {
   std::vector<HXL3_transform_3d> find_turns() const {
     constexpr double quarter = 0.5 * std::numbers::pi;
     const HXL3_geometry& g = *body_.geometry;
-    const int ways = body_.as_set_g_node() ? 3 : g.n_dof() - g.n_position_dof();
+    const int rotational_dof = body_.as_set_g_node() ? 3 : g.n_dof() - g.n_position_dof();
+    if (rotational_dof == 0) return {};
     const HXL3_main_axes& of_faces = HXL3_current_graph().reference_axes;
     std::vector<HXL3_dir_3d> axes(of_faces.axes().begin(), of_faces.axes().end());
-    if (ways < 3 && g.has_direction()) axes[0] = g.direction();
-    if (ways < 3 || !of_faces.are_known()) complete_frame(axes[0], axes[1], axes[2]);
-    if (ways < 3) axes.erase(axes.begin());
+    if (rotational_dof < 3 && g.has_direction()) axes[0] = g.direction();
+    if (rotational_dof < 3 || !of_faces.are_known()) complete_frame(axes[0], axes[1], axes[2]);
+    if (rotational_dof < 3) axes.erase(axes.begin());
     std::vector<HXL3_transform_3d> turns;
     for (const HXL3_dir_3d& axis : axes)
       for (const double angle : {quarter, -quarter, 2.0 * quarter})
-        if (ways > 0)
-          turns.push_back(
-              HXL3_transform_3d::rotation_about(body_.centroid(), axis, std::sin(angle), std::cos(angle)));
+        turns.push_back(
+            HXL3_transform_3d::rotation_about(body_.centroid(), axis, std::sin(angle), std::cos(angle)));
     return turns;
   }
 

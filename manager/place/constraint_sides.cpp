@@ -18,11 +18,11 @@ bool HXL3_have_sides(std::span<HXL3_d_node* const> constraints) {
 HXL3_vec_3d HXL3_translation_across(const HXL3_d_node& d, HXL3_g_node& body) {
   const HXL3_geometry *own = d.g_node_1()->geometry.get(), *other = d.g_node_2()->geometry.get();
   if (HXL3_free_body_of(*d.g_node_1()) != &body) std::swap(own, other);
-  const HXL3_vec_3d way = own->is_plane() ? other->position() - own->closest_point_to(other->position(), true)
+  const HXL3_vec_3d gap = own->is_plane() ? other->position() - own->closest_point_to(other->position(), true)
                                           : other->closest_point_to(own->position(), true) - own->position();
-  const double around = own->radius_or_none() + other->radius_or_none(), apart = length(way);
-  if (own->is_plane() || other->is_plane() || around == 0.0) return 2.0 * way;
-  return apart < around ? -2.0 * around * unit_or(way, HXL3_dir_3d::x_axis()) : way;
+  const double radii = own->radius_or_none() + other->radius_or_none();
+  if (own->is_plane() || other->is_plane() || radii == 0.0) return 2.0 * gap;
+  return length(gap) < radii ? -2.0 * radii * unit_or(gap, HXL3_dir_3d::x_axis()) : gap;
 }
 
 bool HXL3_may_be_parallel(const HXL3_d_node& d) {

@@ -118,7 +118,7 @@ class multistart_search {
   // On all sides of the known geometry, which lies between the solutions.
   void start_from(int number) {
     if (only_angles_) return go_to(from_, quasi_random_direction(number));
-    const int ways = 1 << skew_axes_.size(), start = number / ways, pair = start / 2;
+    const int side_count = 1 << skew_axes_.size(), start = number / side_count, pair = start / 2;
     const HXL3_dir_3d towards = quasi_random_direction(pair);
     for (std::size_t i = 0; i < skew_axes_.size(); ++i) {
       const HXL3_geometry& other = *skew_axes_[i]->other_end(&g_)->geometry;

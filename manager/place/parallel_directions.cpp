@@ -42,7 +42,7 @@ class moved_body {
     const auto beside = [this](const HXL3_dir_3d& each) {
       return unit(each - dot(each, known_.front()) * known_.front());
     };
-    if (known_.empty()) turn_ = HXL3_rotation_of_body(*node_, drawn, to);
+    if (known_.empty()) turn_ = HXL3_shortest_rotation(*node_, drawn, to);
     if (known_.size() == 1)
       turn_ = HXL3_rotation_between(beside(now(drawn)), beside(to), &known_.front()) * turn_;
     HXL3_vec_3d open = to;
@@ -95,10 +95,10 @@ double relative_motion(const std::vector<HXL3_transform_3d>& motions, const HXL3
   double least = std::numeric_limits<double>::infinity();
   for (const HXL3_transform_3d& standing : motions) {
     const HXL3_transform_3d back = standing.inverse();
-    double way = 0.0;
+    double total = 0.0;
     for (std::size_t i = 0; i < motions.size(); ++i)
-      way += HXL3_motion_length(back * motions[i], *linked.bodies[i], size);
-    least = std::min(least, way);
+      total += HXL3_motion_length(back * motions[i], *linked.bodies[i], size);
+    least = std::min(least, total);
   }
   return least;
 }
@@ -132,7 +132,7 @@ class directions_search {
  private:
   struct choice {
     const HXL3_parallel_class& shared;
-    HXL3_dir_3d along;  // that way now
+    HXL3_dir_3d along;  // the shared direction where the bodies are now
     line_places before;
     std::vector<moved_body> bodies_before;
     HXL3_offset_network places;
@@ -177,9 +177,10 @@ class directions_search {
     if (!found) return false;
     for (std::size_t i = 0; i < found->size(); ++i) {
       const auto& [body, drawn] = last.shared.places()[i];
-      const auto& [way, at, is_known] = (*found)[i];
+      const auto& [sense, offset, is_sense_known] = (*found)[i];
       if (body != 0)
-        bodies[body].align(drawn, way > 0.0 ? last.along : -last.along, way * (at - last.before[i].offset));
+        bodies[body].align(drawn, sense > 0.0 ? last.along : -last.along,
+                           sense * (offset - last.before[i].offset));
     }
     return true;
   }
@@ -244,8 +245,8 @@ HXL3_directions_end HXL3_solve_parallel_directions(const HXL3_linked_bodies& lin
     if (!directions_search(start, directions.all()).run(bodies)) continue;
     std::vector<HXL3_transform_3d> motions;
     for (std::size_t i = 0; i < linked.bodies.size(); ++i) motions.push_back(bodies[i + 1].motion());
-    const double way = starts.size() > 1 ? relative_motion(motions, linked) : 0.0;
-    if (way < (1.0 - HXL3_negligible) * least) least = way, nearest = std::move(motions);
+    const double total = starts.size() > 1 ? relative_motion(motions, linked) : 0.0;
+    if (total < (1.0 - HXL3_negligible) * least) least = total, nearest = std::move(motions);
   }
   if (nearest.empty()) return HXL3_directions_end::unknown;
   for (std::size_t i = 0; i < linked.bodies.size(); ++i)

@@ -13,6 +13,7 @@ class HXL3_d_node;
 // unless `may_flip_loose` is false.
 bool HXL3_have_turned_over_for_value(std::span<HXL3_d_node* const> constraints, bool may_flip_loose = true);
 
-// The feature relations of the constraints, with the senses and sides that mustn't flip for a value.
+// The feature relations of the constraints, with the senses and sides that mustn't flip for a value. Other
+// parallel planes keep the sense with which they were drawn, unless bodies may turn over.
 std::vector<HXL3_feature_relation> HXL3_find_lasting_ties(const HXL3_linked_bodies& linked,
                                                           bool may_turn_over);

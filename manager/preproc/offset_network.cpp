@@ -64,16 +64,16 @@ void unite(ranges& all) {
   unite_within(*last_united);
 }
 
-// Past an eliminated body.
+// Of one neighbour of an eliminated body, as the other neighbour sees it. The eliminated body may be flipped.
 ranges sum(const ranges& first, const ranges& next) {
   ranges sums;
   sums.reserve(first.size() * next.size());
   for (const range& a : first)
     for (const range& b : next) {
       range& both = sums.emplace_back(sum(a, b));
-      for (const int is_first_flipped : {0, 1}) {
-        const int is_flipped = a.sense < 0.0 ? 1 - is_first_flipped : is_first_flipped;
-        both.flips[is_first_flipped] = a.flips[is_first_flipped] + is_flipped + b.flips[is_flipped];
+      for (const int observer : {0, 1}) {  // 1 if it is flipped
+        const int eliminated = a.sense < 0.0 ? 1 - observer : observer;
+        both.flips[observer] = a.flips[observer] + eliminated + b.flips[eliminated];
       }
     }
   unite(sums);

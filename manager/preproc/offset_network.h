@@ -47,7 +47,8 @@ class HXL3_offset_network {
   struct range {
     double sense = 1.0;
     double least = 0.0, most = 0.0;  // of its offset
-    // How many eliminated bodies between both are flipped: if the other one is as at the start, or flipped.
+    // The number of eliminated bodies between both that are flipped: while the other body has its sense at
+    // the start, and while it is flipped.
     std::array<int, 2> flips = {};
   };
   using ranges = std::vector<range>;
