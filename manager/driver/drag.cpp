@@ -127,7 +127,6 @@ HXL3_solve_type HXL3_drag::take_step(std::unique_ptr<HXL3_hand> hand, const HXL3
     go_on();
   else
     found = begin(std::move(hand), settings);
-  system_.motion_history.forget();
   session_->settings = settings;
   session_->take_step([&](const HXL3_linked_bodies& joining) {
     if (goes_on) read_again(joining);
@@ -161,7 +160,7 @@ HXL3_evaluated HXL3_drag::begin(std::unique_ptr<HXL3_hand> hand, const HXL3_drag
   system_.chirality.mirror_places.clear();
   present_step_.begin_history();
   end();
-  HXL3_evaluated found = system_.evaluation.run({});
+  HXL3_evaluated found = system_.evaluation.run({.begins_drag = true});
   session_ = std::make_unique<HXL3_drag_session>(std::move(hand), settings);
   is_by_hand_alone_ = !found.is_whole_model && found.moved.bodies.empty() && found.judged.empty();
   for (HXL3_g_node* node : session_->dragged()) present_step_.bring_body(*node->set_or_self());
@@ -212,7 +211,7 @@ bool HXL3_drag::undo_step() {
 // drag only places the bodies that depend on these, and only judges the connected components of the moved
 // bodies anew.
 void HXL3_drag::end() {
-  const std::unique_ptr<HXL3_drag_session> ended = std::move(session_);
+  const std::unique_ptr<HXL3_drag_session> ended = close();
   if (!ended || system_.state != HXL3_driver_state::dragged) return;
   HXL3_linked_bodies unchanged = ended->moving();
   unchanged.variables.clear();  // these are evaluated anew
@@ -226,4 +225,10 @@ void HXL3_drag::end() {
   system_.last_solution.note_changed_freedoms(ended->moving().bodies);
 }
 
-void HXL3_drag::forget() { session_.reset(); }
+void HXL3_drag::forget() { close(); }
+
+std::unique_ptr<HXL3_drag_session> HXL3_drag::close() {
+  if (session_ && system_.state == HXL3_driver_state::dragged)
+    system_.motion_history.record_drag(session_->moving().bodies);
+  return std::move(session_);
+}

@@ -37,6 +37,7 @@ class HXL3_drag : HXL3_driver_part {
   HXL3_solve_type refuse();
   void open_step(const HXL3_linked_bodies& moving);
   void output();
+  std::unique_ptr<HXL3_drag_session> close();
 
   std::unique_ptr<HXL3_drag_session> session_;
   bool is_by_hand_alone_ = false;  // the present step, without an evaluation

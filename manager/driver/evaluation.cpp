@@ -29,7 +29,8 @@ HXL3_evaluated HXL3_evaluation::run(const HXL3_evaluation_request& asked) {
     if (asked.listed.empty() && !system_.motion_history.has_gone_back())
       HXL3_keep_outline(system_, found.moved, have_only_values_changed);
   }
-  system_.motion_history.record(found.moved.bodies, found.is_whole_model);
+  system_.motion_history.record(asked.begins_drag ? std::vector<HXL3_g_node*>() : found.moved.bodies,
+                                found.is_whole_model);
   judge(found);
   contradictions_.remember();
   system_.was_moved = false;
@@ -89,7 +90,6 @@ HXL3_evaluated HXL3_evaluation::find_changes(const HXL3_evaluation_request& aske
   HXL3_evaluated found{.changes = node_lists_.changes,
                        .has_new_plan = system_.last_solution.has_new_graph(),
                        .is_whole_model = false};
-  if (!found.changes.are_known()) system_.motion_history.forget();
   renew_constraints_of_moved(found.changes);
   if (const auto motion = HXL3_frustum::HXL3_motion_of_all()) system_.motion_history.transform(*motion);
   return found;

@@ -12,6 +12,7 @@ struct HXL3_evaluation_request {
   HXL3_evaluate_mode mode = HXL3_EVALUATE_STANDARD;
   HXL3_g_node_span listed = {};  // stay where they are, as far as constraints allow that
   bool is_incremental = false;   // a re-evaluation
+  bool begins_drag = false;      // its motions count as those of the drag
 };
 
 // The nodes that an evaluation concerns: each stage passes them on to the next one. By default these are all

@@ -314,8 +314,8 @@ void HXL3_model_building::erase_g(HXL3_g_node* g) {
   for (const HXL3_g_node* each : leaving) {
     plan_.erase(*each);
     system_.last_solution.forget(*each);
+    system_.motion_history.forget(*each);
   }
-  system_.motion_history.forget(*g);
   // One by one, so that the constraints between the members of a set count again.
   if (HXL3_set_g_node* set = g->as_set_g_node())
     while (const HXL3_si_node* entry = set->member_list.first()) move_to_set(&entry->member, nullptr);

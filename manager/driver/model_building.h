@@ -79,6 +79,7 @@ class HXL3_model_building : HXL3_driver_part {
   HXL3_e_node* take_in(HXL3_e_node& equation);
   HXL3_spline_g_node* make_spline(void* application_pointer, const HXL3_bs_data& data);
   std::optional<HXL3_bs_curve> make_curve(const std::optional<HXL3_spline_definition>& definition);
+  void redefine(HXL3_spline_g_node& spline, HXL3_spline_definition&& definition, HXL3_bs_curve&& shape);
   bool join(HXL3_g_node& g, HXL3_set_g_node& set);
   void note_terms(HXL3_e_node& e, HXL3_variable_g_node& v);  // of an equation, before one is added or removed
   void erase_node(HXL3_node* node);

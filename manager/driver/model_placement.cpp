@@ -66,6 +66,7 @@ void HXL3_model_placement::run(HXL3_moved_start& start, bool may_join_new_parts)
   // One search finds all conflicts of most models. Two were needed where equations drive constraints, and
   // none is known that needs more.
   constexpr int most_searches = 10;
+  if (has_plan_) go_back(start);
   if (has_plan_ && may_join_new_parts) join_new_parts(start);
   std::optional<HXL3_kept_state> reached;  // by the last search for contradictions
   for (int i = 1;; ++i) {
@@ -81,6 +82,17 @@ void HXL3_model_placement::run(HXL3_moved_start& start, bool may_join_new_parts)
     start_over();
   }
   find_plan_from_here();
+}
+
+// A change that is taken back may have discarded the last solution.
+void HXL3_model_placement::go_back(HXL3_moved_start& start) {
+  std::vector<HXL3_v_node*> unsatisfied;
+  for (HXL3_d_node& d : node_lists_.d_nodes)
+    if (!d.between_known && !d.is_satisfied()) unsatisfied.push_back(&d);
+  if (unsatisfied.empty() || unsatisfied.size() > HXL3_most_new_constraints) return;
+  if (!system_.motion_history.go_back(unsatisfied)) return;
+  start.move_here();
+  start_over();
 }
 
 // --- New parts ---

@@ -30,6 +30,7 @@ class HXL3_model_placement : HXL3_driver_part {
 
  private:
   void start_over();
+  void go_back(HXL3_moved_start& start);
   void join_new_parts(HXL3_moved_start& start);
   void place(const std::optional<HXL3_kept_state>& reached);
   bool place_by_plan();

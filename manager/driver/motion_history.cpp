@@ -2,8 +2,6 @@
 
 #include <algorithm>
 #include <iterator>
-#include <ranges>
-#include <unordered_map>
 #include <utility>
 
 #include "driver/present_step.h"
@@ -71,104 +69,108 @@ bool held_there(const HXL3_kept_sides& sides, auto do_hold) {
 
 }  // namespace
 
-void HXL3_motion_history::forget(const HXL3_g_node& erased) {
-  for (step& each : steps_)
-    if (const auto found = find(erased, each); found != each.end()) each.erase(found);
+// --- Recording ---
+
+namespace {
+
+HXL3_recorded_motions::step motions_of(std::vector<HXL3_g_node*> bodies, auto change_of) {
+  sort_each_once(bodies);
+  HXL3_recorded_motions::step motions;
+  for (HXL3_g_node* body : bodies) {
+    const HXL3_geometry_change change = change_of(*body->geometry);
+    const bool has_moved = !change.motion.is_identity(HXL3_strict) || change.value != 0.0;
+    if (has_moved && !body->is_temporary())  // which ends with the next evaluation
+      motions.emplace_back(body, change);
+  }
+  return motions;
 }
 
-void HXL3_motion_history::transform(const HXL3_transform_3d& motion) {
-  for (step& each : steps_)
-    for (auto& [body, change] : each) change.motion = motion * change.motion * motion.inverse();
-}
-
-HXL3_motion_history::step::const_iterator HXL3_motion_history::find(const HXL3_g_node& body, const step& in) {
-  const auto number = [](const step::value_type& each) { return each.first->number; };
-  const auto found = std::ranges::lower_bound(in, body.number, {}, number);
-  return found != in.end() && found->first == &body ? found : in.end();
-}
-const HXL3_geometry_change* HXL3_motion_history::motion_of(const HXL3_g_node* body, const step& in) {
-  const auto found = find(*body, in);
-  return found != in.end() ? &found->second : nullptr;
-}
+}  // namespace
 
 void HXL3_motion_history::record(const std::vector<HXL3_g_node*>& bodies, bool has_new_plan) {
-  // Evaluations that can be taken back. The tests take back up to 4 at once.
-  constexpr std::size_t most_steps = 16;
-  std::vector<HXL3_g_node*> moved;
-  moved.reserve(bodies.size());
-  std::ranges::copy_if(bodies, std::back_inserter(moved), [](const HXL3_g_node* body) {
-    const HXL3_geometry_change& change = body->geometry->last_change();
-    const bool has_moved = !change.motion.is_identity(HXL3_strict) || change.value != 0.0;
-    return has_moved && !body->is_temporary();  // which ends with the next evaluation
-  });
-  sort_each_once(moved);
-  step last;
-  last.reserve(moved.size());
-  for (HXL3_g_node* body : moved) last.emplace_back(body, body->geometry->last_change());
-  const auto is_back = [this](const step::value_type& each) {
-    const HXL3_geometry_change* const before = motion_of(each.first, steps_.front());
-    if (!before) return false;
-    const HXL3_geometry_change both = each.second * *before;
-    return both.motion.is_identity() && HXL3_is_zero_length(both.value);
-  };
-  if (!steps_.empty() && last.size() == steps_.front().size() && std::ranges::all_of(last, is_back)) {
-    steps_.pop_front();  // a step back is no new step
-    n_by_plan_ -= n_by_plan_ > 0;
-  } else if (!last.empty()) {
-    steps_.push_front(std::move(last));
-    if (steps_.size() > most_steps) steps_.pop_back();
-    ++n_by_plan_;
-  }
+  add(motions_of(bodies, [](const HXL3_geometry& geometry) { return geometry.last_change(); }));
   if (has_new_plan) n_by_plan_ = 0;
-  has_gone_back_ = has_left_plan_ = false;
+  way_gone_.reset();
+  has_left_plan_ = false;
 }
 
+void HXL3_motion_history::record_drag(const std::vector<HXL3_g_node*>& bodies) {
+  add(motions_of(bodies, [](const HXL3_geometry& geometry) { return geometry.change_since_start(); }));
+}
+
+void HXL3_motion_history::add(HXL3_recorded_motions::step last) {
+  if (last.empty()) return;
+  const way_back way = way_gone_.value_or(way_back{0, 1});
+  if (motions_.leads_along(way, last)) {  // a step back is no new step
+    motions_.take_out(way);
+    n_by_plan_ -= std::min(n_by_plan_, way.end) - std::min(n_by_plan_, way.begin);
+  } else {
+    motions_.add(std::move(last));
+    ++n_by_plan_;
+  }
+}
+
+// --- Going back ---
+
 std::optional<HXL3_linked_bodies> HXL3_motion_history::go_back(const HXL3_changes& changes) {
-  has_gone_back_ = has_left_plan_ = false;
-  const std::vector<HXL3_v_node*> changed = find_changed(changes);
-  std::vector<std::size_t> counts = find_step_counts(changed);
-  if (counts.size() > 1)
-    std::ranges::stable_sort(counts, {}, [this](std::size_t count) { return count_displaced(count); });
-  for (const std::size_t count : counts)
-    if (std::optional<HXL3_linked_bodies> moved = try_to_take_back(count, equations_among(changed))) {
-      has_gone_back_ = true;
-      has_left_plan_ = count > n_by_plan_;
+  return go_back(find_changed(changes));
+}
+
+std::optional<HXL3_linked_bodies> HXL3_motion_history::go_back(const std::vector<HXL3_v_node*>& changed) {
+  way_gone_.reset();
+  has_left_plan_ = false;
+  if (motions_.count() == 0) return {};
+  std::vector<way_back> ways = find_ways(changed);
+  if (ways.size() > 1)
+    std::ranges::stable_sort(ways, {}, [this](const way_back& way) { return motions_.count_displaced(way); });
+  for (const way_back& way : ways)
+    if (std::optional<HXL3_linked_bodies> moved = try_to_go(way, equations_among(changed))) {
+      way_gone_ = way;
+      has_left_plan_ = way.end > n_by_plan_;
       return moved;
     }
   return {};
 }
 
-std::vector<std::size_t> HXL3_motion_history::find_step_counts(
+std::vector<HXL3_motion_history::way_back> HXL3_motion_history::find_ways(
     const std::vector<HXL3_v_node*>& changed) const {
-  std::vector<HXL3_g_node*> ends = free_ends_of(changed);
-  std::erase_if(ends, [this](HXL3_g_node* end) {
-    return std::ranges::none_of(steps_, [end](const step& each) { return motion_of(end, each); });
-  });
-  if (ends.empty()) return {};
+  const std::vector<HXL3_g_node*> ends = free_ends_of(changed);
+  const auto has_moved = [this](std::size_t step) {
+    return [this, step](const HXL3_g_node* end) { return motions_.has_moved(*end, step); };
+  };
+  std::vector<way_back> possible;
+  for (std::size_t i = 0; i < motions_.count(); ++i) {
+    if (std::ranges::none_of(ends, has_moved(i))) continue;
+    const auto joined = std::ranges::find_if_not(ends, has_moved(i));
+    possible.push_back({i, i + 1, joined == ends.end() ? nullptr : *joined});
+    if (i > 0) possible.push_back({0, i + 1});
+  }
+  if (possible.empty()) return {};
   return_to_start(ends);
   const auto can_hold = [&changed] {
     return std::ranges::all_of(changed, [](HXL3_v_node* v) { return v->as_e_node() || v->is_satisfied(); });
   };
   if (equations_among(changed).empty() && can_hold()) return {};  // where they are, as after an undo
   const HXL3_kept_sides sides = sides_of(changed);
-  std::vector<std::size_t> counts;
-  for (std::size_t count = 1; count <= steps_.size(); ++count) {
-    take_back(steps_[count - 1], ends);
-    if (held_there(sides, can_hold)) counts.push_back(count);
+  std::erase_if(possible, [&](const way_back& way) {
+    go(way, ends);
+    // When later motions remain, the ends come to where they have never been, and have to keep their sides.
+    const bool do_hold = way.begin == 0 ? held_there(sides, can_hold) : can_hold();
     sides.restore();
-  }
-  return_to_start(ends);
-  return counts;
+    return_to_start(ends);
+    return !do_hold;
+  });
+  return possible;
 }
 
-std::optional<HXL3_linked_bodies> HXL3_motion_history::try_to_take_back(
-    std::size_t n_steps, const std::vector<HXL3_e_node*>& equations) const {
-  HXL3_linked_bodies moved = moved_in_last(n_steps, equations);
+std::optional<HXL3_linked_bodies> HXL3_motion_history::try_to_go(
+    const way_back& way, const std::vector<HXL3_e_node*>& equations) const {
+  HXL3_linked_bodies moved = moved_on(way, equations);
   // Some have joined rigid sets since.
   if (std::ranges::any_of(moved.bodies, [](HXL3_g_node* body) { return HXL3_free_body_of(*body) != body; }))
     return {};
   return_to_start(moved.bodies);
-  for (const step& each : steps_ | std::views::take(n_steps)) take_back(each, moved.bodies);
+  go(way, moved.bodies);
   measure_variables(moved);
   // Without a plan, other constraints may depend on them.
   const auto do_all_hold = [&] {
@@ -182,20 +184,9 @@ std::optional<HXL3_linked_bodies> HXL3_motion_history::try_to_take_back(
   return {};
 }
 
-std::size_t HXL3_motion_history::count_displaced(std::size_t n_steps) const {
-  std::unordered_map<const HXL3_g_node*, HXL3_geometry_change> changes;
-  for (const step& each : steps_ | std::views::take(n_steps))
-    for (const auto& [body, change] : each) changes[body] = changes[body] * change;
-  return std::size_t(std::ranges::count_if(changes, [](const auto& each) {
-    const HXL3_geometry_change& change = each.second;
-    return !change.motion.is_identity() || !HXL3_is_zero_length(change.value);
-  }));
-}
-
-void HXL3_motion_history::take_back(const step& last, std::span<HXL3_g_node* const> bodies) const {
+void HXL3_motion_history::go(const way_back& way, std::span<HXL3_g_node* const> bodies) const {
   for (HXL3_g_node* body : bodies)
-    if (const HXL3_geometry_change* const motion = motion_of(body, last))
-      body->geometry->set_change(motion->inverse() * body->geometry->current_change());
+    body->geometry->set_change(motions_.motion_on(way, *body) * body->geometry->current_change());
   HXL3_let_members_follow(bodies);
 }
 
@@ -216,12 +207,9 @@ void HXL3_motion_history::measure_variables(const HXL3_linked_bodies& moved) con
   }
 }
 
-HXL3_linked_bodies HXL3_motion_history::moved_in_last(std::size_t count,
-                                                      std::vector<HXL3_e_node*> equations) const {
-  HXL3_linked_bodies moved;
-  for (const step& each : steps_ | std::views::take(count))
-    for (const auto& [body, change] : each) moved.bodies.push_back(body);
-  sort_each_once(moved.bodies);
+HXL3_linked_bodies HXL3_motion_history::moved_on(const way_back& way,
+                                                 std::vector<HXL3_e_node*> equations) const {
+  HXL3_linked_bodies moved{motions_.moved_in(way)};
   const auto add_equations = [&equations](const HXL3_v_node& v) {
     if (const HXL3_variable_g_node* variable = v.variable_node())
       for (const HXL3_cf_node& link : variable->links)

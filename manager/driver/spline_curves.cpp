@@ -50,6 +50,14 @@ HXL3_bs_status with_spline(HXL3_g_node* g, const Work& work) {
 
 }  // namespace
 
+// Its internal control points are replaced.
+void HXL3_model_building::redefine(HXL3_spline_g_node& spline, HXL3_spline_definition&& definition,
+                                   HXL3_bs_curve&& shape) {
+  system_.evaluation.reset();
+  system_.motion_history.forget();
+  spline.define(std::move(definition), std::move(shape));
+}
+
 HXL3_bs_status HXL3_model_building::update_spline(HXL3_g_node* g, const HXL3_bs_data* data) {
   if (!data) return HXL3_BS_BAD_DATA;
   return with_spline(g, [&](HXL3_spline_g_node& spline) {
@@ -58,8 +66,7 @@ HXL3_bs_status HXL3_model_building::update_spline(HXL3_g_node* g, const HXL3_bs_
     const bool is_reshaped = (data->mask & ~std::uint32_t{HXL3_BS_RIGIDITY}) != 0;
     std::optional<HXL3_bs_curve> shape = is_reshaped ? make_curve(definition) : spline.curve().shape();
     if (!definition || !shape) return false;
-    system_.evaluation.reset();
-    spline.define(std::move(*definition), std::move(*shape));
+    redefine(spline, std::move(*definition), std::move(*shape));
     return true;
   });
 }
@@ -75,8 +82,7 @@ HXL3_bs_status HXL3_model_building::transform_spline(HXL3_g_node* g, const doubl
     definition.weights.clear();
     if (definition.is_rational)
       for (int i = 0; i < shape->basis().count(); ++i) definition.weights.push_back(shape->weight(i));
-    system_.evaluation.reset();
-    spline.define(std::move(definition), std::move(*shape));
+    redefine(spline, std::move(definition), std::move(*shape));
     return true;
   });
 }

@@ -93,6 +93,7 @@ void HXL3_evaluation::undo_evaluation(HXL3_undo_mode undo_mode) {
   });
   report_all(undo_mode);
   system_.last_solution.lose_track_of_changes();
+  if (!system_.drag.goes_on()) system_.motion_history.forget();
 }
 
 void HXL3_evaluation::swap_statuses(HXL3_undo_mode which) {

@@ -54,6 +54,10 @@ class HXL3_undoable_transform : public HXL3_pooled {
   double growth_since_start() const {
     return change_.is_folded() ? current_value() : current_value() + change_.total().value;
   }
+  // Both, also after take_in_change().
+  HXL3_geometry_change change_since_start() const {
+    return change_.is_folded() ? change_.made() : change_.made() * change_.total();
+  }
 
  protected:
   void take_in_change() { change_.take_in(); }

@@ -332,6 +332,38 @@ TEST(assembly, turns_a_box_over_for_a_further_mate) {
   EXPECT_NEAR(top->along.z, 1, 1e-9);
 }
 
+// A box is reversed on its carriage, the carriage is led along its rail, and lifted. Then the changes are
+// taken back, the older one first.
+TEST(assembly, returns_when_changes_are_taken_back_in_another_order) {
+  const vec axes[] = {{1, 0, 0}, {0, 1, 0}, {0, 0, 1}};
+  host cad;
+  object *const rail = cad.body(), *const carriage = cad.body(), *const box = cad.body();
+  cad.fix(rail);
+  cad.coincide(cad.plane(rail, {}, axes[1]), cad.plane(carriage, {}, axes[1]));
+  constraint* const height =
+      cad.distance(cad.plane(rail, {}, axes[2]), cad.plane(carriage, {0, 0, 2}, axes[2]), 2);
+  constraint* mates[3];
+  for (int i = 0; i < 3; ++i)
+    mates[i] = cad.coincide(cad.plane(carriage, {1, 2, 7}, axes[i]), cad.plane(box, {1, 2, 7}, axes[i]));
+  object* const corner = cad.point(box, {5, 4, 9});
+  EXPECT_TRUE(cad.solve());
+  const auto lift = [&](double to) {
+    height->dimension->value(height->value = to);
+    EXPECT_TRUE(cad.solve());
+  };
+  const auto reverse = [&](int sense) {
+    mates[0]->dimension->set_align(sense);
+    EXPECT_TRUE(cad.solve());
+  };
+  reverse(-1);
+  for (int i = 0; i < 3; ++i) cad.drag({carriage}, motion::translation(axes[0]));
+  cad.end_drag();
+  lift(5);
+  for (const int sense : {1, 0}) reverse(sense);
+  lift(2);
+  EXPECT_LT(length(corner->at - vec{8, 4, 9}), 1e-6);
+}
+
 // A shelf is removed from its posts. The next shelf must move to the posts, not the posts to the shelf.
 TEST(assembly, does_not_move_when_a_part_is_replaced) {
   host cad;
