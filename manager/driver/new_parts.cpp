@@ -140,12 +140,13 @@ bool move(new_parts& parts, const HXL3_linked_bodies& group) {
 // --- The strategies ---
 
 // The newest body of an unsatisfied constraint moves, and its older neighbours stay. Either its other
-// constraints leave it no freedom, since it may be on the wrong side. Or they only join it to known geometry,
+// constraints leave it no freedom, since it may be on the wrong side. Or they only join it to the assembly,
 // along which it may slide.
 bool move_newest_body(next_move& next) {
   return std::ranges::any_of(next.unsatisfied, [&next](HXL3_d_node* d) {
     const HXL3_linked_bodies newest = newest_at(*d, next.parts.all);
-    return (is_held(newest) || next.groups.rank_of(*newest.bodies.front()) == 0) && move(next.parts, newest);
+    return (is_held(newest) || next.groups.is_in_assembly(*newest.bodies.front())) &&
+           move(next.parts, newest);
   });
 }
 

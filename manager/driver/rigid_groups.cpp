@@ -64,6 +64,12 @@ HXL3_rigid_groups::HXL3_rigid_groups(const HXL3_linked_bodies& component,
     for (const HXL3_g_node* body : groups_[i]) ranks_[body] = i + 1;
 }
 
+bool HXL3_rigid_groups::is_in_assembly(HXL3_g_node& end) const {
+  const auto is_known = [this](HXL3_g_node* each) { return each && rank_of(*each) == 0; };
+  const auto leads_to_known = [&](HXL3_d_node* d) { return std::ranges::any_of(HXL3_ends_of(*d), is_known); };
+  return rank_of(end) == (std::ranges::any_of(component_.constraints, leads_to_known) ? 0 : 1);
+}
+
 std::size_t HXL3_rigid_groups::rank_of(HXL3_g_node& end) const {
   const auto found = ranks_.find(HXL3_free_body_of(end));
   return found == ranks_.end() ? 0 : found->second;

@@ -22,6 +22,8 @@ class HXL3_rigid_groups {
 
   std::size_t count() const { return groups_.size(); }  // without rank 0
   std::size_t rank_of(HXL3_g_node& end) const;
+  // Whether it is held to known geometry; without any, to the largest group.
+  bool is_in_assembly(HXL3_g_node& end) const;
   // A group, with its constraints to groups of the ranks from `first` to before `end`.
   HXL3_linked_bodies joined_to(std::size_t rank, std::size_t first, std::size_t end) const;
 

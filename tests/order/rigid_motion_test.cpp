@@ -219,15 +219,17 @@ TEST(mated_part, does_not_go_far_along_a_flat_wedge) {
 // The lamp was mated to a board that is gone. A new one is brought in, lies on the table, and is mated to the
 // lamp.
 TEST(mated_part, slides_to_an_older_one_that_is_loose) {
-  application app;
-  const part table(app, {}), lamp(app, {30, 12, 20}), board(app, {3, 4, 0});
-  app.fixed(table.set);
-  app.coincident(table.with(app, app.plane({}, z)), board.with(app, app.plane({}, z)));
-  app.evaluate();
-  app.coincident(board.with(app, app.plane(5 * x, x)), lamp.with(app, app.plane(30 * x, x)));
-  app.evaluate();
-  EXPECT_TRUE(app.satisfied());
-  EXPECT_LT(length(lamp.corners[0]->at - vec{30, 12, 20}), 1e-9);
+  for (const bool is_table_fixed : {true, false}) {
+    application app;
+    const part table(app, {}), lamp(app, {30, 12, 20}), board(app, {3, 4, 0});
+    if (is_table_fixed) app.fixed(table.set);
+    app.coincident(table.with(app, app.plane({}, z)), board.with(app, app.plane({}, z)));
+    app.evaluate();
+    app.coincident(board.with(app, app.plane(5 * x, x)), lamp.with(app, app.plane(30 * x, x)));
+    app.evaluate();
+    EXPECT_TRUE(app.satisfied());
+    EXPECT_LT(length(lamp.corners[0]->at - vec{30, 12, 20}), 1e-9);
+  }
 }
 
 // Neither part is fixed.
