@@ -19,11 +19,14 @@
 double HXL3_line_angle(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
   return std::atan2(length(cross(a, b)), std::abs(dot(a, b)));
 }
+// Faces are only as exact as the file from which they were read. Angles below half of the resolution have
+// no effect on any length in the model.
+static double negligible_angle() { return std::max(HXL3_relative_rounding, 0.5 * HXL3_angular_resolution()); }
 bool HXL3_are_parallel(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
-  return length(cross(a, b)) <= HXL3_relative_rounding;
+  return length(cross(a, b)) <= negligible_angle();
 }
 bool HXL3_are_perpendicular(const HXL3_dir_3d& a, const HXL3_dir_3d& b) {
-  return std::abs(dot(a, b)) <= HXL3_relative_rounding;
+  return std::abs(dot(a, b)) <= negligible_angle();
 }
 std::optional<double> HXL3_constant_distance(const HXL3_feature& from, const HXL3_feature& to) {
   using enum HXL3_feature::shape;

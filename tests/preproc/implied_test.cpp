@@ -187,6 +187,27 @@ TEST(implied, directions_follow_from_two_lines) {
   }
 }
 
+// The jaw of a vice and its spindle were read from a file. So the two axes of the spindle are one, and faces
+// at right angles, only within a hundredth of the resolution.
+TEST(implied, constraints_may_have_rounding_errors) {
+  mated model(1e-6);
+  application& app = model.app;
+  const vec off = 1e-8 * (y + z), lean = 1e-11 * (x + y - z);
+  const auto add = [&](const vec& direction_error) {
+    const auto along = [&](const vec& axis) { return unit(axis + direction_error); };
+    model.add(
+        {app.plane({}, along(x)), app.plane({}, along(y)), app.plane({}, along(z)), app.line(5 * z, x)});
+    return model.bodies.back()->members;
+  };
+  const auto base = add({}), jaw = add(lean);
+  auto *at_base = app.line(5 * z, x), *at_jaw = app.line(5 * z + off, unit(x + lean));
+  model.add({at_base, at_jaw, app.point({1, 2, 3})});
+  for (const int i : {0, 1, 2}) model.mates.push_back(app.coincident(base[i], jaw[i]));
+  model.mates.push_back(app.coincident(at_base, base[3]));
+  model.mates.push_back(app.coincident(at_jaw, jaw[3]));
+  EXPECT_EQ(model.find_implied(), std::vector({false, false, false, false, true}));
+}
+
 // Each case answers the constraint that is implied. Without it, the model has the same solution.
 TEST(implied, constraints_carry_over_to_coincident_geometry) {
   using in_memory::dimension;
