@@ -46,12 +46,39 @@ std::vector<eng_d*> find_reversible_contacts(eng_s* package, const std::vector<e
   return found;
 }
 
+// Conflicts that share no free body don't depend on each other.
+std::vector<std::vector<eng_c*>> find_separate(eng_s* package, const std::vector<eng_c*>& constraints) {
+  struct group {
+    std::vector<eng_c*> constraints;
+    std::vector<eng_n*> bodies;
+  };
+  std::vector<group> groups;
+  for (eng_c* each : constraints) {
+    group joined{{each}, free_bodies_at(package, each)};
+    std::erase_if(groups, [&joined](const group& other) {
+      if (std::ranges::find_first_of(joined.bodies, other.bodies) == joined.bodies.end()) return false;
+      std::ranges::copy(other.constraints, std::back_inserter(joined.constraints));
+      std::ranges::copy(other.bodies, std::back_inserter(joined.bodies));
+      return true;
+    });
+    groups.push_back(std::move(joined));
+  }
+  std::vector<std::vector<eng_c*>> found;
+  for (group& each : groups) found.push_back(std::move(each.constraints));
+  return found;
+}
+
 class contact_reversal {
  public:
-  contact_reversal(eng_s* package, pending_motions& motions, evaluation_result& result)
+  contact_reversal(eng_s* package, pending_motions& motions, evaluation_result& result,
+                   const std::vector<eng_d*>& restored)
       : package_(package), motions_(motions), result_(result) {
-    std::vector<eng_c*> involved(result.unsatisfied.begin(), result.unsatisfied.end());
-    for (const conflicting_constraint& each : result.conflicts) involved.push_back(each.constraint);
+    std::vector<eng_c*> in_conflict(result.unsatisfied.begin(), result.unsatisfied.end());
+    for (const conflicting_constraint& each : result.conflicts)
+      if (!contains(in_conflict, each.constraint)) in_conflict.push_back(each.constraint);
+    std::vector<eng_c*> involved;
+    for (const std::vector<eng_c*>& each : find_separate(package, in_conflict))
+      if (may_help(each, restored)) std::ranges::copy(each, std::back_inserter(involved));
     contacts_ = find_reversible_contacts(package, involved);
     // A conflict may only name one ball of a bearing. The contacts of its other balls are found through the
     // rings.
@@ -61,27 +88,47 @@ class contact_reversal {
       std::vector<eng_d*> further = find_reversible_contacts(package, involved);
       if (further.size() <= most_one_by_one) contacts_ = std::move(further);
     }
+    restored_ = select([&restored](eng_d* each) { return contains(restored, each); });
   }
 
-  void run(std::vector<eng_d*> restored) {
-    std::erase_if(restored, [this](eng_d* each) { return !contains(contacts_, each); });
-    // Without a contact in the conflict, its other constraints contradict each other anyway.
-    if (restored.empty() &&
-        !std::ranges::any_of(contacts_, [this](eng_d* each) { return is_involved(each); }))
-      return;
+  void run() {
+    if (contacts_.empty()) return;
     solution best = present();
+    bool is_at_best = true;
     // If the restored contacts satisfy no further constraint, they are reversed again, so that nothing moves.
-    if (!restored.empty()) {
+    if (!restored_.empty()) {
       motions_.undo();
-      if (try_reversed(restored, best.n_unsatisfied)) best = present();
+      is_at_best = try_reversed(restored_, best.n_unsatisfied);
+      if (is_at_best) best = present();
     }
-    if (best.n_unsatisfied != 0 && !find_sides(best.n_unsatisfied)) return_to(best);
+    if (best.n_unsatisfied > wrong_anyway_.size()) is_at_best = find_sides(best.n_unsatisfied);
+    if (!is_at_best) return_to(best);
     for (eng_d* each : contacts_) each->as_dimension->reversal_tried_at = latest_change();
   }
 
  private:
   // Contacts: those of 64 balls between two rings. Each contact costs a few evaluations.
   static constexpr std::size_t most_one_by_one = 128;
+  // Unsatisfied constraints in one conflict, except contacts. If there are more, reversed contacts rarely
+  // help. For 25 parts with as many wrong mates, they would take most of the time.
+  static constexpr std::ptrdiff_t most_wrong_mates = 8;
+
+  // Whether reversed contacts may satisfy more of the constraints in conflict. If not, the search for
+  // contacts leaves the unsatisfied ones out.
+  bool may_help(const std::vector<eng_c*>& conflict, const std::vector<eng_d*>& restored) {
+    const std::vector<eng_d*> contacts = find_reversible_contacts(package_, conflict);
+    std::vector<eng_d*> wrong = unsatisfied();
+    std::erase_if(wrong, [&conflict](eng_d* each) { return !contains(conflict, each); });
+    const std::ptrdiff_t n_wrong_mates =
+        std::ranges::count_if(wrong, [&contacts](eng_d* each) { return !contains(contacts, each); });
+    // Without a contact in the conflict, its other constraints contradict each other anyway.
+    const bool is_any_involved =
+        std::ranges::any_of(contacts, [this](eng_d* each) { return is_involved(each); });
+    const bool is_any_restored = std::ranges::find_first_of(contacts, restored) != contacts.end();
+    if (is_any_restored || (is_any_involved && n_wrong_mates <= most_wrong_mates)) return true;
+    std::ranges::copy(wrong, std::back_inserter(wrong_anyway_));
+    return false;
+  }
 
   using places = std::vector<std::pair<eng_n*, HXL3_transform_3d>>;
   struct solution {
@@ -91,7 +138,7 @@ class contact_reversal {
   };
   solution present() const {
     return {select([](eng_d* each) { return each->as_dimension->is_reversed; }), motions_.all(),
-            result_.unsatisfied.size()};
+            unsatisfied().size()};
   }
   void return_to(const solution& earlier) {
     reverse(select([&earlier](eng_d* each) {
@@ -99,7 +146,7 @@ class contact_reversal {
     }));
     restore_contacts();
     move_to(earlier.motions);
-    result_ = evaluate_and_check(package_);
+    evaluate();
   }
   void move_to(const places& earlier) {
     motions_.undo();
@@ -110,20 +157,33 @@ class contact_reversal {
   // earlier solution.
   bool find_sides(std::size_t n_before) {
     motions_.undo();
-    if (contacts_.size() == 1) return try_reversed(contacts_, n_before - 1);
+    leave_out(wrong_anyway_);
+    const std::size_t most = n_before - left_out_.size() - 1;
+    const bool has_found =
+        contacts_.size() == 1 ? try_reversed(contacts_, most) : find_sides_of_several(most);
+    const std::vector<eng_d*> left_out = std::exchange(left_out_, {});
+    for (eng_d* each : left_out) restore(package_, each);
+    if (!has_found || left_out.empty()) return has_found;
+    motions_.undo();
+    evaluate();
+    return unsatisfied().size() < n_before;
+  }
+  bool find_sides_of_several(std::size_t most) {
     release_contacts();
     evaluate();
     // Most often the contacts aren't the cause: as many constraints are unsatisfied without them.
-    const std::size_t least = result_.unsatisfied.size();
-    if (least >= n_before) return false;
+    const std::vector<eng_d*> wrong = unsatisfied();
+    if (wrong.size() > most) return false;
+    leave_out(wrong);
+    most -= wrong.size();
     const std::vector<eng_d*> nearer_reversed =
         select([](eng_d* each) { return nearest_orientation(*each) != each->get_orientation(); });
     restore_contacts();
     const places without_contacts = motions_.all();
     motions_.undo();
-    if (!nearer_reversed.empty() && try_reversed(nearer_reversed, least)) return true;
+    if (!nearer_reversed.empty() && try_reversed(nearer_reversed, 0)) return true;
     move_to(without_contacts);
-    return contacts_.size() <= most_one_by_one && find_sides_one_by_one(least, n_before);
+    return contacts_.size() <= most_one_by_one && find_sides_one_by_one(most);
   }
   // Adds one contact after the other, as drawn if possible. Each evaluation starts from the places that
   // satisfy the earlier contacts. It may also reverse an earlier contact of the same body: a ball that was
@@ -131,27 +191,33 @@ class contact_reversal {
   // is added.
   //
   // A contact that is unsatisfied on both sides is left out until the end, which keeps the evaluations fast.
-  bool find_sides_one_by_one(std::size_t least, std::size_t n_before) {
+  bool find_sides_one_by_one(std::size_t most) {
     release_contacts();
     std::vector<eng_d*> added;
     std::size_t n_wrong = 0;
     for (eng_d* next : contacts_) {
       restore(package_, next);
       const auto is_solved_by = [&](eng_d* earlier) {
-        return try_reversed({earlier}, least) || try_reversed({earlier, next}, least);
+        return try_reversed({earlier}, 0) || try_reversed({earlier, next}, 0);
       };
-      if (try_reversed({}, least) || try_reversed({next}, least) ||
+      if (try_reversed({}, 0) || try_reversed({next}, 0) ||
           std::ranges::any_of(find_neighbours(next, added), is_solved_by)) {
         added.push_back(next);
         continue;
       }
       release(package_, next);
-      if (least + ++n_wrong >= n_before) return false;
+      if (++n_wrong > most) return false;
     }
     restore_contacts();
     motions_.undo();
     evaluate();
-    return result_.unsatisfied.size() < n_before;
+    return unsatisfied().size() <= most;
+  }
+  // Constraints that are unsatisfied whatever the contacts are. Otherwise the solver would find their
+  // conflicts again in each evaluation of the search.
+  void leave_out(const std::vector<eng_d*>& wrong) {
+    for (eng_d* each : wrong) release(package_, each);
+    std::ranges::copy(wrong, std::back_inserter(left_out_));
   }
   // Earlier contacts of the same two bodies, first those of the body that has fewer: the ball, not the ring.
   std::vector<eng_d*> find_neighbours(eng_d* contact, const std::vector<eng_d*>& earlier) const {
@@ -192,32 +258,36 @@ class contact_reversal {
     const places before = motions_.all();
     reverse(contacts);
     evaluate();
-    const bool has_succeeded = result_.unsatisfied.size() <= allowed;
+    const bool has_succeeded = unsatisfied().size() <= allowed;
     if (!has_succeeded) {
       reverse(contacts);
       move_to(before);
     }
     return has_succeeded;
   }
-  void evaluate() {
-    result_ = evaluate_and_check(package_);
-    // Contacts that are still to be added don't count.
-    std::erase_if(result_.unsatisfied, [this](eng_d* each) {
-      return each->as_constraint->is_released && contains(contacts_, each);
-    });
+  void evaluate() { result_ = evaluate_and_check(package_); }
+  // Of the latest evaluation. Contacts that are still to be added don't count, nor other released
+  // constraints.
+  std::vector<eng_d*> unsatisfied() const {
+    std::vector<eng_d*> found = result_.unsatisfied;
+    std::erase_if(found, [](eng_d* each) { return each->as_constraint->is_released; });
+    return found;
   }
 
   eng_s* const package_;
   pending_motions& motions_;
   evaluation_result& result_;  // of the latest evaluation
   std::vector<eng_d*> contacts_;
+  std::vector<eng_d*> restored_;      // to the drawn side, in this solve
+  std::vector<eng_d*> wrong_anyway_;  // unsatisfied in conflicts without contacts
+  std::vector<eng_d*> left_out_;      // of the evaluations of a search
 };
 
 }  // namespace
 
 void reverse_contacts(eng_s* package, pending_motions& motions, evaluation_result& result,
                       const std::vector<eng_d*>& restored) {
-  contact_reversal(package, motions, result).run(restored);
+  contact_reversal(package, motions, result, restored).run();
 }
 
 std::vector<eng_d*> restore_drawn_contacts(eng_s* package) {
