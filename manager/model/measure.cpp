@@ -69,6 +69,12 @@ bool HXL3_closest_distance(const HXL3_geometry& g1, const HXL3_geometry& g2, dou
   };
   if (g1.solving_kind() == kind::point) return measure_from(g1, g2, centre2);
   if (g2.solving_kind() == kind::point) return measure_from(g2, g1, centre1);
+  if (g1.is_plane() && g2.is_plane()) {  // faster than below: most constraints of an assembly join faces
+    const HXL3_pla_3d plane1(g1), plane2(g2);
+    if (!parallel(plane1.normal, plane2.normal)) return false;
+    distance = std::abs(plane2.height_of(plane1.point));
+    return true;
+  }
   const HXL3_geo_3d value1 = value_towards(g1, g2, centre1), value2 = value_towards(g2, g1, centre2);
   HXL3_vec_3d on_first, on_second;
   value1.pair_solve_2(on_first, on_second, value2);

@@ -36,6 +36,15 @@ class kept_step {
   std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>> others_;
 };
 
+// Planes and axes determine a body wherever it starts, unless its neighbours have turned by more than a right
+// angle: then a body that stays would turn over.
+bool does_start_matter(const HXL3_construction_step& step, const HXL3_transform_3d& motion_of_neighbours) {
+  return !step.is_determined() || HXL3_rotation_axis_angle(motion_of_neighbours.rotation).cosine < 0.0 ||
+         !std::ranges::all_of(step.constraints, [](const HXL3_d_node* d) {
+           return d->fixes_direction() || d->is_concentric();
+         });
+}
+
 }  // namespace
 
 HXL3_step_solver::HXL3_step_solver(HXL3_construction_plan& plan)
@@ -178,7 +187,8 @@ std::optional<HXL3_step_solver::rigid_motion> HXL3_step_solver::find_common_moti
 bool HXL3_step_solver::move_with_neighbours(const HXL3_construction_step& step) const {
   if (!stays(step)) return false;
   std::optional<rigid_motion> common = find_common_motion(step);
-  if (!common || (common->is_reversal && common->does_any_stay)) return false;
+  if (!common || (common->is_reversal && common->does_any_stay) || !does_start_matter(step, common->motion))
+    return false;
   if (std::ranges::all_of(step.constraints, &HXL3_d_node::is_purely_angular)) {  // only the rotation counts
     const HXL3_vec_3d centre = step.bodies.front()->centroid();
     common->motion.place_point(centre, centre);
@@ -191,6 +201,7 @@ bool HXL3_step_solver::move_with_neighbours(const HXL3_construction_step& step) 
   HXL3_move_rigidly(step.bodies, common->motion);
   const std::ptrdiff_t there = count_unsatisfied();
   before.put_back();
+  if (there == std::ssize(step.constraints)) return false;  // it can't be better than here
   const bool is_carried = !step.is_determined() && !common->does_any_stay && there == 0;
   if (!is_carried && count_unsatisfied() <= there) return false;
   HXL3_move_rigidly(step.bodies, common->motion);
