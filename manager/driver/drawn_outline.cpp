@@ -127,24 +127,29 @@ struct mark {
 };
 struct edge {
   mark from, to;
+  flat_place along;
+  double square;  // of its length
 
+  edge(const mark& start, const mark& end)
+      : from(start), to(end), along(to.at - from.at), square(along.x * along.x + along.y * along.y) {}
   bool has_end(const mark& corner) const { return corner.body == from.body || corner.body == to.body; }
-  // Positive to its left, and 0 on it.
+  // 1 to its left, -1 to its right, and 0 on it.
+  int side_of(const mark& other) const {
+    const double area = cross_product(along, other.at - from.at), least = HXL3_negligible * square;
+    return area > least ? 1 : area < -least ? -1 : 0;
+  }
   double distance_of(const mark& other) const {
-    const flat_place along = to.at - from.at;
-    const double size = std::hypot(along.x, along.y), far = cross_product(along, other.at - from.at) / size;
-    return std::abs(far) > HXL3_negligible * size ? far : 0.0;
+    return std::abs(cross_product(along, other.at - from.at)) / std::sqrt(square);
   }
   bool is_beside(const mark& other) const {
-    const flat_place along = to.at - from.at, offset = other.at - from.at;
-    const double share = (offset.x * along.x + offset.y * along.y) / (along.x * along.x + along.y * along.y);
+    const flat_place offset = other.at - from.at;
+    const double share = (offset.x * along.x + offset.y * along.y) / square;
     return share > -HXL3_negligible && share < 1.0 + HXL3_negligible;
   }
 };
 
 bool do_cross(const edge& a, const edge& b) {
-  return a.distance_of(b.from) * a.distance_of(b.to) < 0.0 &&
-         b.distance_of(a.from) * b.distance_of(a.to) < 0.0;
+  return a.side_of(b.from) * a.side_of(b.to) < 0 && b.side_of(a.from) * b.side_of(a.to) < 0;
 }
 
 // As it was drawn, and now.
@@ -154,23 +159,33 @@ struct compared_mark {
 };
 struct compared_side {
   compared_mark from, to;
+  edge drawn, now;
 
+  compared_side(const compared_mark& start, const compared_mark& end)
+      : from(start), to(end), drawn(start.drawn, end.drawn), now(start.now, end.now) {}
   bool has_moved() const { return from.has_moved || to.has_moved; }
-  edge drawn() const { return {from.drawn, to.drawn}; }
-  edge now() const { return {from.now, to.now}; }
+  bool has_on_same_side(const compared_mark& corner) const {
+    return now.side_of(corner.now) == drawn.side_of(corner.drawn);
+  }
 };
 
 bool has_passed(const compared_mark& corner, const compared_side& side) {
-  if (!side.now().is_beside(corner.now)) return false;
-  const double now = side.now().distance_of(corner.now), drawn = side.drawn().distance_of(corner.drawn);
-  return now * drawn < 0.0 && side.drawn().is_beside(corner.drawn);
+  return side.now.side_of(corner.now) * side.drawn.side_of(corner.drawn) < 0 &&
+         side.now.is_beside(corner.now) && side.drawn.is_beside(corner.drawn);
 }
 bool is_covered(const mark& hole, const edge& by) {
-  return by.is_beside(hole) && std::abs(by.distance_of(hole)) < (1.0 - HXL3_noticeable) * hole.radius;
+  return by.is_beside(hole) && by.distance_of(hole) < (1.0 - HXL3_noticeable) * hole.radius;
 }
 bool runs_over(const compared_side& side, const compared_mark& hole) {
-  return has_passed(hole, side) ||
-         (is_covered(hole.now, side.now()) && !is_covered(hole.drawn, side.drawn()));
+  return has_passed(hole, side) || (is_covered(hole.now, side.now) && !is_covered(hole.drawn, side.drawn));
+}
+
+bool have_crossed(const compared_side& a, const compared_side& b) {
+  const bool is_nothing_passed = a.has_on_same_side(b.from) && a.has_on_same_side(b.to) &&
+                                 b.has_on_same_side(a.from) && b.has_on_same_side(a.to);
+  if (is_nothing_passed || a.now.has_end(b.now.from) || a.now.has_end(b.now.to)) return false;
+  return (do_cross(a.now, b.now) && !do_cross(a.drawn, b.drawn)) || has_passed(a.from, b) ||
+         has_passed(a.to, b) || has_passed(b.from, a) || has_passed(b.to, a);
 }
 
 class compared_outline {
@@ -181,22 +196,15 @@ class compared_outline {
     const HXL3_drawn_outline outline = HXL3_find_outline(plane);
     if (outline.sides.size() > HXL3_many) return;
     for (const HXL3_drawn_side& side : outline.sides)
-      sides_.push_back({compare(*side.from), compare(*side.to)});
+      sides_.emplace_back(compare(*side.from), compare(*side.to));
     for (const HXL3_g_node* hole : outline.holes) holes_.push_back(compare(*hole));
   }
 
   // Arcs count as their chords.
   bool do_sides_cross() const {
-    for (const compared_side& a : sides_) {
-      if (!a.has_moved()) continue;
-      const edge now = a.now(), drawn = a.drawn();
-      for (const compared_side& b : sides_) {
-        if (now.has_end(b.from.now) || now.has_end(b.to.now)) continue;
-        if ((do_cross(now, b.now()) && !do_cross(drawn, b.drawn())) || has_passed(a.from, b) ||
-            has_passed(a.to, b) || has_passed(b.from, a) || has_passed(b.to, a))
-          return true;
-      }
-    }
+    for (auto a = sides_.begin(); a != sides_.end(); ++a)
+      for (auto b = a + 1; b != sides_.end(); ++b)
+        if ((a->has_moved() || b->has_moved()) && have_crossed(*a, *b)) return true;
     return false;
   }
   bool do_run_over_holes() const {
