@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string>
 
+#include "drag/rigid_motion.h"
 #include "engine/constraints/constraint.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
@@ -141,7 +142,8 @@ void eng_a::init_matrices() { as_root->drag = as_root->step = {}; }
 void eng_a::set_matrice_draggante(double* step) {
   MODE_DRAG = step != nullptr ? DRAG_BY_MATRIX : NO_DRAG;
   if (step == nullptr) return;
-  as_root->step = read_motion(step);
+  // A step that isn't a rigid motion moves nothing.
+  as_root->step = HXL3_read_motion(reinterpret_cast<const double(*)[4]>(step)).value_or(HXL3_transform_3d());
   as_root->drag = as_root->drag * as_root->step;  // hosts rely on this order
 }
 

@@ -216,6 +216,8 @@ void HXL3_geometry::move_data(const HXL3_transform_3d& motion) {
 }
 
 void HXL3_geometry::output_to_application() {
+  // A body with a point at infinity may have been rotated about it. It stays where it was.
+  if (!std::isfinite(length(current_transform().translation))) clear_change();
   const HXL3_transform_3d& motion = current_transform();
   const double growth = current_value();
   const bool is_moved = !motion.is_identity(HXL3_strict);

@@ -24,6 +24,17 @@ struct sliding_box : host {
   double distance_from(const vec& place) const { return length(corner->at - place); }
 };
 
+TEST(drag, goes_on_after_a_step_that_is_no_motion) {
+  host cad;
+  object* const part = cad.body();
+  const object* const corner = cad.point(part, {1, 2, 3});
+  cad.drag({part}, motion::translation({1, 0, 0}));
+  cad.drag({part}, motion::translation({0, NAN, 0}));
+  cad.drag({part}, motion::translation({1, 0, 0}));
+  EXPECT_LT(length(corner->at - vec{3, 2, 3}), 1e-9);
+  cad.end_drag();
+}
+
 // As parts are that were imported, or drawn with rounded numbers.
 TEST(drag, turns_a_shaft_whose_bearings_are_aligned_only_within_the_tolerance) {
   host cad(1e-3);

@@ -293,8 +293,8 @@ constraint* host::join(ZYR_type_cst type, object* first, object* second) {
     else
       added.further.push_back(std::move(dimension));
   }
-  if (n == 0) return &added;
   for (int i = 0; i < 2; ++i) added.copies[i].reset(copies[i]);
+  if (n == 0) return &added;
   dimensions[0]->set_extracone1(copies[0]);
   dimensions[0]->set_extracone2(copies[1]);
   eng_s* const package = package_of(first, second);

@@ -741,6 +741,19 @@ TEST(a_distance_without_end, moves_nothing) {
   }
 }
 
+TEST(a_point_without_end, does_not_take_its_body_along) {
+  application app;
+  geometry *edge = app.line({0, 1, 0.5}, {1, 0.1, 0}), *corner = app.point({5, 2, 2});
+  geometry* endless = app.point({std::numeric_limits<double>::infinity(), 2, 2});
+  app.set({edge, corner, endless});
+  app.parallel(edge, app.fixed(app.line({}, x)));
+  app.coincident(corner, app.fixed(app.point({})));
+  app.distance(endless, app.fixed(app.point({0, 9, 0})), 3);
+  app.evaluate();
+  EXPECT_TRUE(std::isfinite(length(edge->at)));
+  EXPECT_TRUE(std::isfinite(length(corner->at)));
+}
+
 TEST(least_motion, keeps_radii_that_need_not_change) {
   application app;
   geometry* ring = app.circle({-0.82, 1.9, -2.54}, y, 1);
