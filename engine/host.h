@@ -736,7 +736,7 @@ class HXL3_API eng_s : public eng_n {
   // former parts may be fixed again. Throws a ZYRInputError when `target` is `below` or lies in it.
   void migrate_cst_and_geom(eng_s* target, eng_s* below);
   // Takes over an element, or the elements of a package without its constraints. own 1: this package becomes
-  // their owner. delete_it 1: deletes the other package.
+  // their owner. delete_it 1: deletes the other package. Throws a ZYRInputError when this package lies in it.
   void merge_g(int delete_it, int own, eng_n* element);
 
   void put_p3D2D(eng_pl* plane);  // stored for the host

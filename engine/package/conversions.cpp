@@ -188,6 +188,9 @@ void eng_s::migrate_cst_and_geom(eng_s* target, eng_s* below) {
 
 void eng_s::merge_g(int delete_it, int own, eng_n* element) {
   if (element == nullptr) return;
+  // Checked before anything is removed.
+  throw_if_busy(this);
+  if (element != this && is_below(this, element)) throw ZYRInputError();
   if (!is_package(element) || element->is_a_eng_cd() != 0) {
     if (eng_s* const owner = element->getinv(nullptr)) owner->defgeom(0, element, 0);
     set_owner(element, nullptr);

@@ -617,6 +617,16 @@ TEST(assembly, loses_nothing_when_it_cannot_be_merged) {
   EXPECT_EQ(assembly->nelem(), 1);
 }
 
+TEST(assembly, does_not_take_over_the_package_that_contains_it) {
+  host cad;
+  object* const part = cad.body();
+  cad.point(part, {});
+  object* const inner = cad.body(part);
+  cad.point(part, {1, 0, 0});
+  EXPECT_THROW(inner->package()->merge_g(0, 1, part->package()), ZYRInputError);
+  EXPECT_EQ(part->package()->nelem(), 3);
+}
+
 TEST(assembly, takes_over_a_ball_as_a_whole) {
   host cad;
   object* const floor = cad.plane(cad.body(), {}, {0, 0, 1});
