@@ -232,6 +232,8 @@ HXL3_directions_end HXL3_solve_parallel_directions(const HXL3_linked_bodies& lin
   if (!directions.find(ties)) return HXL3_directions_end::infeasible;
   if (directions.all().empty()) return HXL3_directions_end::unknown;
   if (!directions_search(ties, directions.all()).is_feasible()) return HXL3_directions_end::infeasible;
+  // The search moves bodies as a whole, also those that have to rotate about a fixed member.
+  if (std::ranges::any_of(linked.bodies, HXL3_has_fixed_member)) return HXL3_directions_end::unknown;
 
   // The nearest places along one direction after the other needn't be the nearest in all. Free bodies take
   // the better one of two origins.

@@ -106,6 +106,19 @@ TEST_P(fixed_member, stays_when_a_shift_would_be_enough) {
   EXPECT_FALSE(held->is_moved_while_fixed);
 }
 
+TEST_P(fixed_member, stays_when_its_body_belongs_beside_far_walls) {
+  auto *held = pivot(app, GetParam(), {}), *hook = app.point({5, 4, 0}),
+       *side = app.plane(hook->at, {0, 1, 0});
+  app.set({held, hook, side});
+  auto *back = app.fixed(app.plane({0, 16, 0}, {0, 1, 0})),
+       *wall = app.fixed(app.plane({9, 0, 0}, {1, 0, 0}));
+  app.distance(hook, back, 3);
+  app.distance(side, back, 3);
+  app.distance(hook, wall, 3);
+  app.evaluate();
+  EXPECT_FALSE(held->is_moved_while_fixed);
+}
+
 TEST_P(fixed_member, stays_when_a_neighbour_is_moved) {
   auto *held = pivot(app, GetParam(), {}), *side = app.plane({5, 4, 0}, {0, 1, 0});
   auto* neighbour = app.plane({4, -6, 5}, {1, 0, 0});
