@@ -15,6 +15,7 @@
 #include "closed_forms/tracked_contact.h"
 #include "foundation/bounding_box.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
 #include "numeric/newton_iteration.h"
 #include "values/offset_surface.h"
@@ -215,7 +216,7 @@ class motion_equations {
     const auto is_wide = [](const HXL3_bounding_box& box) {
       return box.is_valid() && HXL3_is_lever({box.largest_extent(), 0.0, 0.0});
     };
-    HXL3_bounding_box own;
+    HXL3_bounding_box own(HXL3_current_graph().reference_axes);
     body.geometry->add_to_size(own);
     // A body with some freedom may be held next to its centre. Then its lever is as long as the body, or for
     // a line as the geometry that it touches. Whether there is any freedom depends on the levers of the

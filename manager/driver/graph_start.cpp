@@ -78,11 +78,25 @@ void HXL3_evaluation::free_determined_sets() {
   node_lists_.determined_sets.clear();
 }
 
+namespace {
+
+HXL3_main_axes find_reference_axes(const HXL3_node_lists& lists) {
+  using kind = HXL3_g_node_type;
+  constexpr std::uint32_t faces = HXL3_kind_bit(kind::plane) | HXL3_kind_bit(kind::set),
+                          drawn = HXL3_kind_bit(kind::plane) | HXL3_kind_bit(kind::point) |
+                                  HXL3_kind_bit(kind::line) | HXL3_kind_bit(kind::circle);
+  const bool has_main_axes = !lists.seen.has_geometry(~faces) || !lists.seen.has_geometry(~drawn);
+  return has_main_axes ? HXL3_axes_of_model() : HXL3_main_axes();
+}
+
+}  // namespace
+
 void HXL3_evaluation::initialise_graph() {
   const HXL3_timer timer("HXL3_idimension_system::initialise_graph");
   system_.statistics = {};
   if (system_.p3_set) system_.p3_set->move_to_back();
-  node_lists_.bounding_box.clear();
+  node_lists_.reference_axes = find_reference_axes(node_lists_);
+  node_lists_.bounding_box.start_again(node_lists_.reference_axes);
   initialise(node_lists_.unknown_g_nodes, node_lists_.d_nodes, node_lists_.r_nodes, node_lists_.e_nodes);
   present_step_.forget();
 }
@@ -143,10 +157,7 @@ void HXL3_evaluation::initialise(auto&& geometry, auto&& constraints, auto&& rad
   }
   for (HXL3_set_g_node* set : node_lists_.determined_sets)
     if (!set->is_itself_fixed) set->toggle_fixed();
-  constexpr std::uint32_t faces =
-      HXL3_kind_bit(HXL3_g_node_type::plane) | HXL3_kind_bit(HXL3_g_node_type::set);
-  node_lists_.reference_axes =
-      node_lists_.seen.has_geometry(~faces) ? HXL3_main_axes() : HXL3_axes_of_model();
+  node_lists_.reference_axes = find_reference_axes(node_lists_);
   adapt_tolerance();
 }
 

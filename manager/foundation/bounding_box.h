@@ -3,17 +3,23 @@
 #include <algorithm>
 
 #include "foundation/globals.h"
+#include "foundation/main_axes.h"
 #include "foundation/vec_3d.h"
 
-// An axis-aligned box that grows point by point.
+// A box along some axes, by default the coordinate axes. It grows point by point.
 class HXL3_bounding_box {
  public:
-  void clear() { count = 0; }  // the bounds stay readable until the next point
+  HXL3_bounding_box() = default;
+  explicit HXL3_bounding_box(const HXL3_main_axes& axes) : axes_(axes) {}
 
-  void extend(const HXL3_vec_3d& point) {
-    if (count++ == 0) low = high = point;
-    low = {std::min(low.x, point.x), std::min(low.y, point.y), std::min(low.z, point.z)};
-    high = {std::max(high.x, point.x), std::max(high.y, point.y), std::max(high.z, point.z)};
+  // The bounds stay readable until the next point.
+  void start_again(const HXL3_main_axes& axes) { axes_ = axes, count = 0; }
+
+  void extend(const HXL3_vec_3d& point) { extend_along_axes(axes_.coordinates_of(point)); }
+  void extend_by_ball(const HXL3_vec_3d& centre, double radius) {
+    const HXL3_vec_3d at = axes_.coordinates_of(centre), corner = radius * HXL3_vec_3d(1.0, 1.0, 1.0);
+    extend_along_axes(at + corner);
+    extend_along_axes(at - corner);
   }
 
   bool is_valid() const { return count > 1; }  // false for a single point
@@ -21,6 +27,13 @@ class HXL3_bounding_box {
   double greatest_coordinate() const { return std::max({high.x, high.y, high.z, -low.x, -low.y, -low.z}); }
 
  private:
+  void extend_along_axes(const HXL3_vec_3d& at) {
+    if (count++ == 0) low = high = at;
+    low = {std::min(low.x, at.x), std::min(low.y, at.y), std::min(low.z, at.z)};
+    high = {std::max(high.x, at.x), std::max(high.y, at.y), std::max(high.z, at.z)};
+  }
+
+  HXL3_main_axes axes_;
   int count = 0;
   HXL3_vec_3d low;
   HXL3_vec_3d high;

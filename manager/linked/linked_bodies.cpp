@@ -203,12 +203,12 @@ double size_of_ends(const HXL3_linked_bodies& linked,
                     void (HXL3_geometry::*extend)(HXL3_bounding_box&) const) {
   const std::optional<HXL3_main_axes> along = linked.axes_of_faces();
   const auto box_of_ends = [&](auto counts) {
-    HXL3_bounding_box box;
+    HXL3_bounding_box box(along ? *along : HXL3_current_graph().reference_axes);
     for (const HXL3_d_node* d : linked.constraints)
       for (HXL3_g_node* end : d->ends()) {
         if (!counts(*end)) continue;
         if (along)
-          box.extend(along->coordinates_of(end->geometry->position()));
+          box.extend(end->geometry->position());
         else
           (*end->geometry.*extend)(box);
       }

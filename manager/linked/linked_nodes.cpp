@@ -214,10 +214,9 @@ HXL3_linked_bodies HXL3_linked_nodes::as_bodies() const {
 }
 
 double HXL3_linked_nodes::size() const {
-  HXL3_bounding_box box;
-  const HXL3_main_axes& axes = HXL3_current_graph().reference_axes;
+  HXL3_bounding_box box(HXL3_current_graph().reference_axes);
   const auto extend = [&](const HXL3_geometry& g) {
-    g.is_plane() ? box.extend(axes.coordinates_of(g.position())) : g.add_to_size(box);
+    g.is_plane() ? box.extend(g.position()) : g.add_to_size(box);
   };
   for (HXL3_basic_g_node* node : nodes)
     if (const HXL3_set_g_node* set = node->as_set_g_node())

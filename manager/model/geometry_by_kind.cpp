@@ -97,11 +97,7 @@ void HXL3_geometry::bounding_box(HXL3_bounding_box& box) const {
     case HXL3_g_node_type::plane: return box.extend(position());
     case HXL3_g_node_type::circle:
     case HXL3_g_node_type::cylinder:
-    case HXL3_g_node_type::sphere: {
-      const HXL3_vec_3d corner = radius() * HXL3_vec_3d(1.0, 1.0, 1.0);
-      box.extend(position() + corner);
-      return box.extend(position() - corner);
-    }
+    case HXL3_g_node_type::sphere: return box.extend_by_ball(position(), radius());
     case HXL3_g_node_type::parametric_curve:
     case HXL3_g_node_type::spline_curve:
     case HXL3_g_node_type::sweep_surface:
@@ -119,9 +115,7 @@ void HXL3_geometry::bounding_box(HXL3_bounding_box& box) const {
 
 void HXL3_geometry::add_to_size(HXL3_bounding_box& box) const {
   if (declared_kind() != HXL3_g_node_type::cone) return bounding_box(box);
-  const HXL3_vec_3d corner = radius() * HXL3_vec_3d(1.0, 1.0, 1.0);
-  box.extend(position() + corner);
-  box.extend(position() - corner);
+  box.extend_by_ball(position(), radius());
 }
 
 // --- By parameter ---

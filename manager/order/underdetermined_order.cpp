@@ -1,6 +1,7 @@
 #include "order/underdetermined_order.h"
 
 #include <algorithm>
+#include <cmath>
 #include <compare>
 #include <iterator>
 #include <queue>
@@ -12,8 +13,10 @@
 #include "decompose/coupled_groups.h"
 #include "foundation/eq_elt.h"
 #include "foundation/graph_blocks.h"
+#include "foundation/thresholds.h"
 #include "linked/linked_bodies.h"
 #include "nodes/dimensions/d_node.h"
+#include "nodes/node_lists.h"
 #include "nodes/set_g_node.h"
 #include "place/local_subdiagram.h"
 
@@ -361,8 +364,9 @@ class underdetermined_order {
     std::vector<std::tuple<double, double, double, int, int>> sorted;
     sorted.reserve(component.size());
     for (const int i : component) {
-      const HXL3_vec_3d at = graph_.bodies[i]->centroid();
-      sorted.emplace_back(at.x, at.y, at.z, graph_.bodies[i]->number, i);
+      const HXL3_vec_3d at = HXL3_current_graph().reference_axes.coordinates_of(graph_.bodies[i]->centroid());
+      const auto rounded = [&](double x) { return std::round(x / (HXL3_negligible * size_)); };
+      sorted.emplace_back(rounded(at.x), rounded(at.y), rounded(at.z), graph_.bodies[i]->number, i);
     }
     std::ranges::sort(sorted);
     for (int i = 0; i < std::ssize(sorted); ++i) vertices_[std::get<4>(sorted[i])].position = i;

@@ -27,7 +27,7 @@ namespace {
 // however large the model is. For a single point, it is the distance to the known geometry, except planes,
 // whose point may lie anywhere.
 double lever_of(HXL3_g_node& body, std::span<HXL3_d_node* const> constraints) {
-  HXL3_bounding_box own, near, all;
+  HXL3_bounding_box own(HXL3_current_graph().reference_axes), near(own), all(own);
   for (const HXL3_d_node* d : constraints)
     for (HXL3_g_node* end : {d->g_node_1(), d->g_node_2()}) {
       const bool is_own = end->set_or_self() == &body;

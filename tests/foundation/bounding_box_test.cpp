@@ -12,7 +12,7 @@ TEST(bounding_box, grows_with_its_points) {
   EXPECT_TRUE(box.is_valid());
   EXPECT_EQ(box.largest_extent(), 3);
 
-  box.clear();
+  box.start_again({});
   box.extend({7, 7, 7});
   EXPECT_FALSE(box.is_valid());
 }

@@ -283,6 +283,38 @@ TEST(sketches, keep_the_centre_of_an_arc_on_its_side) {
   EXPECT_LT(length(centre->at - vec{18, 22, 0}), 1e-6);
 }
 
+TEST(sketches, end_in_the_same_places_wherever_the_paper_lies) {
+  const auto corners_on = [](const motion& paper) {
+    application app;
+    geometry *plane = app.fixed(app.plane(paper({}), paper.turn(z))),
+             *base = app.fixed(app.line(paper({}), paper.turn(x)));
+    std::vector<geometry*> corners, sides;
+    for (const vec& at : {vec{37, 3, 0}, {191, 6, 0}, {195, 60, 0}, {124, 55, 0}, {116, 58, 0}, {33, 51, 0}})
+      app.coincident(corners.emplace_back(app.point(paper(at))), plane);
+    for (std::size_t i = 0; i < corners.size(); ++i) {
+      geometry *from = corners[i], *to = corners[(i + 1) % corners.size()];
+      app.coincident(sides.emplace_back(app.line(from->at, unit(to->at - from->at))), plane);
+      for (geometry* end : {from, to}) app.coincident(end, sides[i]);
+    }
+    app.evaluate();
+    for (const int side : {2, 4, 0}) app.parallel(sides[side], base), app.re_evaluate();
+    app.distance(corners[3], base, 70);
+    app.re_evaluate();
+    EXPECT_TRUE(app.satisfied());
+    std::vector<vec> found;
+    for (const geometry* corner : corners) {
+      const vec offset = corner->at - paper.shift;
+      found.push_back({dot(offset, paper.turn(x)), dot(offset, paper.turn(y)), 0});
+    }
+    return found;
+  };
+  const std::vector<vec> expected = corners_on({});
+  for (const motion& paper : {motion::rotation({}, z, 0.7), motion::rotation({50, 20, 0}, {1, 2, 3}, 1.1)}) {
+    const std::vector<vec> found = corners_on(paper);
+    for (std::size_t i = 0; i < found.size(); ++i) EXPECT_LT(length(found[i] - expected[i]), 1e-3) << i;
+  }
+}
+
 // If both corners of the bottom fell together, it would be parallel to anything.
 TEST(sketches, keep_the_corners_of_a_symmetric_groove_apart) {
   sketch groove;
