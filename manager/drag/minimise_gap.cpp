@@ -26,27 +26,35 @@ bool strains_last_level(const HXL3_projection& p) {
 // The least reduction of the gap that is worth a further step: a user doesn't see less.
 double least_gain(const HXL3_projection& p) { return 1e-3 * p.trail().hand_motion(); }
 
-// The trust region would also turn bodies that can slide on each other. So these first slide as close to the
-// hand as they can, unless that leads too far. Geared bodies also turn at once, since the trust region would
-// turn the spindle of a vice by little, and its jaw would stay behind. Returns whether bodies have only slid.
-bool slide_to_hand(HXL3_projection& p, double longest_step) {
+// Moves as close to the hand as the unknowns that aren't held allow. Returns to the start if that leads too
+// far, or if the bodies hardly move. Returns whether they have moved.
+bool approach_hand(HXL3_projection& p, const std::vector<char>& held, double longest_step, int most_steps) {
   constexpr double noticeable = 1e-3;  // of the longest step
-  const bool are_geared = !p.mechanism().geared_bodies().empty();
-  const int most_steps = are_geared ? 100 : 10;  // by up to a radian each
-  const std::vector<char> held = are_geared ? p.held_unknowns() : p.all_but_translations();
-  if (!are_geared && held == p.held_unknowns()) return false;  // nothing could turn
-  if (are_geared) longest_step = std::max(longest_step, p.system.length_per_radian());
   double gap = HXL3_distance_to_goals(p.system), last_gap = std::numeric_limits<double>::infinity();
   for (int i = 0; i < most_steps && last_gap - gap > least_gain(p); ++i) {
     if (HXL3_step_towards_goals(p.system, p.normal, longest_step, held) != HXL3_goal_step::closer) break;
-    const bool can_slide = p.greatest_motion() >= noticeable * longest_step;
-    if (!can_slide || !p.can_be_followed()) {
+    if (p.greatest_motion() < noticeable * longest_step || !p.can_be_followed()) {
       p.system.restore(p.start);
       return false;
     }
     last_gap = std::exchange(gap, HXL3_distance_to_goals(p.system));
   }
-  return !are_geared && std::isfinite(last_gap);
+  return std::isfinite(last_gap);
+}
+
+// The trust region would turn the spindle of a vice by little, and its jaw would stay behind.
+void turn_gears(HXL3_projection& p, double longest_step) {
+  constexpr int most_steps = 100;  // by up to a radian each
+  approach_hand(p, p.held_unknowns(), std::max(longest_step, p.system.length_per_radian()), most_steps);
+}
+
+// The trust region would also turn bodies that can slide on each other. So these first slide. Returns whether
+// they have.
+bool slide_to_hand(HXL3_projection& p, double longest_step) {
+  constexpr int most_steps = 10;
+  const std::vector<char> held = p.all_but_translations();
+  const bool could_turn = held != p.held_unknowns();
+  return could_turn && approach_hand(p, held, longest_step, most_steps);
 }
 
 // From the place nearest to the hand: exactly to the hand, if it is there. Otherwise free radii change if
@@ -78,7 +86,10 @@ HXL3_projection::outcome HXL3_minimise_gap(HXL3_projection& p) {
   const bool has_to_arrive = p.problem.settings.option == HXL3_DRAG_SPECIFIC;
   HXL3_step_end end = HXL3_step_end::nearest;
   const double longest_step = std::max(p.trail().hand_motion(), least_radius * p.mechanism().size());
-  const bool have_slid = p.rotation != HXL3_dragged_rotation::none && slide_to_hand(p, longest_step);
+  const bool may_turn = p.rotation != HXL3_dragged_rotation::none,
+             are_geared = !p.mechanism().geared_bodies().empty();
+  if (may_turn && are_geared) turn_gears(p, longest_step);
+  const bool have_slid = may_turn && !are_geared && slide_to_hand(p, longest_step);
   const double gap_left = HXL3_distance_to_goals(p.system);
   HXL3_subdiagram_state slid;
   if (have_slid) p.system.save(slid);

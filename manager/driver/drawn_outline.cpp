@@ -74,20 +74,22 @@ double greatest_distortion_on(const HXL3_g_node& carrier) {
   const std::vector<HXL3_g_node*> corners = corners_on(carrier);
   for (const HXL3_g_node* corner : corners)
     if (corner != corners.front() && have_to_meet(*corner, *corners.front())) return 0.0;
-  const auto length_between = [&carrier](const HXL3_g_node* from, const HXL3_g_node* to) {
+  const auto length_or_angle = [&carrier](const HXL3_g_node* from, const HXL3_g_node* to) {
     return place_on(carrier, *to) - place_on(carrier, *from);
   };
   double greatest = 0.0;
   for (std::size_t i = 1; i < corners.size(); ++i) {
-    double now = length_between(corners[i - 1], corners[i]);
+    double now = length_or_angle(corners[i - 1], corners[i]);
     const double radius = carrier.geometry->radius();
     const HXL3_as_drawn view;
-    double drawn = length_between(corners[i - 1], corners[i]);
-    if (carrier.type == kind::circle) {  // the shorter arc, and to where that has gone
+    double drawn = length_or_angle(corners[i - 1], corners[i]);
+    if (carrier.type == kind::circle) {
+      // Of both arcs between the corners the one that was shorter. Its angle now is the nearest to the drawn
+      // one, so it is negative if the corners have passed each other.
       constexpr double full_turn = 2.0 * std::numbers::pi;
-      const double turn = std::remainder(drawn, full_turn);
-      now = std::copysign(radius, turn) * (turn + std::remainder(now - turn, full_turn));
-      drawn = carrier.geometry->radius() * std::abs(turn);
+      const double angle = std::remainder(drawn, full_turn);
+      now = std::copysign(radius, angle) * (angle + std::remainder(now - angle, full_turn));
+      drawn = carrier.geometry->radius() * std::abs(angle);
     }
     if (!HXL3_is_zero_length(drawn)) greatest = std::max(greatest, distortion(drawn, now));
   }
@@ -309,10 +311,12 @@ std::vector<HXL3_g_node*> HXL3_reference_lines_of(const std::vector<HXL3_g_node*
 double HXL3_distortion_of_outline(const std::vector<HXL3_g_node*>& bodies) {
   std::vector<HXL3_g_node*> moved;
   const HXL3_g_node* plane = nullptr;
-  for (HXL3_g_node* body : bodies)
-    if (const HXL3_g_node* const own_plane = HXL3_drawing_plane_of(*body);
-        own_plane && body->geometry->has_changed())
-      moved.push_back(body), plane = own_plane;
+  for (HXL3_g_node* body : bodies) {
+    const HXL3_g_node* const own_plane = HXL3_drawing_plane_of(*body);
+    if (!own_plane || !body->geometry->has_changed()) continue;
+    moved.push_back(body);
+    plane = own_plane;
+  }
   if (!plane) return 0.0;
   const double greatest = greatest_distortion(moved);
   if (greatest >= HXL3_broken_outline) return greatest;

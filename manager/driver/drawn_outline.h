@@ -31,7 +31,7 @@ std::vector<HXL3_g_node*> HXL3_reference_lines_of(const std::vector<HXL3_g_node*
 // How much the outline has changed since it was drawn, where these bodies have moved: 0 if no length has
 // changed, and 1 if a side has lost its length or become endless.
 double HXL3_distortion_of_outline(const std::vector<HXL3_g_node*>& moved);
-// At least this if a side is reversed, sides cross or have passed each other, or an arc has turned over.
+// If a side is reversed in its full length, sides cross or have passed each other, or an arc has turned over.
 inline constexpr double HXL3_broken_outline = 2.0;
 // If the outline runs over a hole, or has passed an axis of the drawing.
 inline constexpr double HXL3_misplaced_outline = 1.5;
