@@ -120,17 +120,29 @@ HXL3_drag_session::result HXL3_drag_session::follow_hand(const HXL3_kept_places&
     }
   if (!found.is_placed()) return found;
 
-  // While the hand comes closer to where the drag began, the freedoms that it leaves return the bodies to
-  // where they were then. To avoid jumps, they move no farther than the hand, nor than the bodies that follow
-  // it. So they may not have arrived yet when the hand is back. In maximum move, they don't return.
-  if (settings.mode != HXL3_DRAG_MAXIMUM_MOVE && !found.is_determined && trail_.leads_home(hand_->target()))
-    HXL3_slide_home(problem(), std::min(trail_.hand_motion(), trail_.motion_of(moving())), true);
+  return_to_start(found.is_determined);
 
   if (have_lost_distance()) {
     start.put_back();  // the next evaluation would move them, so only the hand moves in this step
     found.gap = trail_.gap_before() + trail_.hand_motion();
   }
   return found;
+}
+
+// The freedoms that the hand leaves return the bodies to where they were when the drag began. In maximum
+// move, they don't return.
+void HXL3_drag_session::return_to_start(bool is_determined) {
+  if (settings.mode == HXL3_DRAG_MAXIMUM_MOVE || is_determined) return;
+  const bool can_minimise = settings.mode == HXL3_DRAG_MINIMUM_MOVE && purpose_ == HXL3_drag_purpose::user &&
+                            mechanism_.do_all_move() && moving().bodies.size() > 1 && dragged().size() == 1 &&
+                            !hand_->turns();
+  if (can_minimise && (mechanism_.is_small_assembly() || !mechanism_.supports().empty()))
+    return HXL3_minimise_motion(problem());
+  // Other mechanisms only return while the hand comes closer to there. To avoid jumps, the bodies move no
+  // farther than the hand, nor than those that follow it. So they may not have arrived yet when the hand is
+  // back.
+  if (trail_.leads_home(hand_->target()))
+    HXL3_slide_home(problem(), std::min(trail_.hand_motion(), trail_.motion_of(moving())), true);
 }
 
 // --- Other solution branches ---

@@ -46,6 +46,7 @@ class HXL3_drag_session {
   result follow_hand(const HXL3_kept_places& start);
   std::optional<result> leave_dead_centre(const HXL3_kept_places& start, const result& found);
   std::optional<result> go_back(const HXL3_kept_places& start, const result& found);
+  void return_to_start(bool is_determined);
   bool has_to_follow_in_parts() const;
   void follow_in_parts(const result& before, std::size_t bodies_before, const level_listener& announce);
   HXL3_step_problem problem() { return {settings, *hand_, mechanism_, trail_}; }

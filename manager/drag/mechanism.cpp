@@ -73,7 +73,6 @@ void HXL3_dragged_mechanism::find(std::span<HXL3_g_node* const> dragged_geometry
                  distance(body->centroid(), super_sets_.leader_of(body)->centroid()) + own_arm_of(*body));
   const bool are_all_points = HXL3_is_zero_length(longest_arm_);
   if (are_all_points) longest_arm_ = HXL3_small_fraction * size_;
-  supports_ = find_supports();
 }
 
 // A breadth-first search. Unsatisfied constraints are left out, or nothing would move.
@@ -140,21 +139,41 @@ void HXL3_dragged_mechanism::find_linked(HXL3_g_node* axis, bool drags_fixed) {
 // --- What moves ---
 
 // Twice as many bodies as before, rounded up to whole levels. All bodies if there are equations between
-// variables, which may relate distant bodies, or curves that depend on all points that shape them.
+// variables, which may relate distant bodies, or curves that depend on all points that shape them. All bodies
+// also if a small assembly supports a part on a hinge: they share the motion.
 HXL3_linked_bodies HXL3_dragged_mechanism::add_levels(HXL3_drag_mode mode) {
   const std::size_t all = linked_.bodies.size(), before = moving_.bodies.size();
   const bool is_by_need =
       mode == HXL3_DRAG_MINIMUM_MOVE && linked_.variables.empty() &&
       std::ranges::none_of(linked_.constraints, [](const HXL3_d_node* d) { return d->is_dependence(); });
+  if (is_by_need && before == 0 && is_small_assembly()) {
+    const HXL3_linked_bodies added = add_bodies(all);
+    find_supports();
+    if (!supports_.empty()) return added;
+    move_only(0);
+  }
   std::size_t count = is_by_need ? std::min(std::max<std::size_t>(1, 2 * before), all) : all;
   while (count > 0 && count < all && levels_[count] == levels_[count - 1]) ++count;
+  const HXL3_linked_bodies added = add_bodies(count);
+  if (mode == HXL3_DRAG_MINIMUM_MOVE && do_all_move()) find_supports();
+  return added;
+}
+
+HXL3_linked_bodies HXL3_dragged_mechanism::add_bodies(std::size_t count) {
   HXL3_linked_bodies added;
-  added.bodies.assign(linked_.bodies.begin() + before, linked_.bodies.begin() + count);
+  added.bodies.assign(linked_.bodies.begin() + moving_.bodies.size(), linked_.bodies.begin() + count);
   added.constraints.assign(linked_.constraints.begin() + moving_.constraints.size(),
                            linked_.constraints.begin() + (count > 0 ? constraint_counts_[count - 1] : 0));
   moving_.add(added);
   find_constraints();
   return added;
+}
+
+bool HXL3_dragged_mechanism::is_small_assembly() const {
+  const auto is_rigid_set = [](const HXL3_g_node* body) { return body->type == HXL3_g_node_type::set; };
+  const auto is_led = [this](HXL3_g_node* body) { return super_sets_.leader_of(body) != body; };
+  return linked_.variables.empty() && std::ranges::all_of(linked_.bodies, is_rigid_set) &&
+         linked_.bodies.size() - std::ranges::count_if(linked_.bodies, is_led) <= HXL3_few;
 }
 
 void HXL3_dragged_mechanism::move_only(std::size_t count) {

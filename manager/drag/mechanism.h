@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <cstddef>
 #include <functional>
 #include <span>
@@ -34,11 +35,18 @@ class HXL3_dragged_mechanism {
   const HXL3_linked_bodies& moving() const { return moving_; }  // with the variables of all constraints
   bool do_all_move() const { return moving_.bodies.size() == linked_.bodies.size(); }
   std::span<HXL3_g_node* const> last_level() const;  // of the moving bodies
+  bool is_small_assembly() const;                    // of few bodies, which are all rigid sets
   // What supports a dragged part that turns on a hinge, as a chest supports its lid. The base stands on fixed
   // geometry; if nothing does, it is farthest from the hand. Carriers lie between the hinge and the base.
   // Other bodies go along with the part.
   enum class support { none, carrier, base };
-  const std::vector<support>& supports() const { return supports_; }  // by linked body; empty without a hinge
+  // By moving body. Empty unless there is such a hinge, and the whole could be pushed away instead.
+  std::span<const support> supports() const {
+    return do_all_move() ? std::span<const support>(supports_) : std::span<const support>();
+  }
+  std::size_t base() const { return std::ranges::find(supports_, support::base) - supports_.begin(); }
+  // A base that can be pushed in two directions needn't rotate. A column in its sleeve may have to.
+  bool is_base_upright() const { return !supports().empty() && is_base_upright_; }
   HXL3_g_node* leader_of(HXL3_g_node* body) const { return super_sets_.leader_of(body); }
   std::vector<HXL3_g_node*> curve_shaping_bodies() const;  // without dragged ones
   std::vector<HXL3_g_node*> geared_bodies() const;         // whose angle or distance is a term of an equation
@@ -67,7 +75,9 @@ class HXL3_dragged_mechanism {
   void find_linked(HXL3_g_node* axis, bool drags_fixed);
   void find_constraints();
   void find_always_parallel();
-  std::vector<support> find_supports() const;
+  HXL3_linked_bodies add_bodies(std::size_t count);  // up to that one
+  void find_supports();
+  int count_common_translations() const;
 
   std::vector<HXL3_g_node*> dragged_;
   HXL3_linked_bodies linked_;                   // by level
@@ -83,6 +93,7 @@ class HXL3_dragged_mechanism {
   HXL3_dragged_super_sets super_sets_;
   double size_ = 0.0, longest_arm_ = 0.0;
   std::vector<support> supports_;
+  bool is_base_upright_ = false;
 };
 
 // Redundant constraints with rounded values can't hold any better than at the last evaluation. Accepts these

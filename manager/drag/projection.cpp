@@ -65,9 +65,14 @@ std::vector<char> HXL3_projection::held_unknowns(bool may_dragged_turn) const {
   std::vector<char> held(system.unknown_count());
   std::ranges::transform(system.unknown_kinds(), held.begin(),
                          [](HXL3_unknown_kind kind) { return kind == HXL3_unknown_kind::radius; });
-  if (may_dragged_turn) return held;
-  for (HXL3_g_node* body : mechanism().dragged())
-    for (const HXL3_body::freedom& f : body_of(*body)) held[f.column] = f.is_turn();
+  const auto hold_rotation = [&](HXL3_g_node& body) {
+    for (const HXL3_body::freedom& f : body_of(body)) held[f.column] = f.is_turn();
+  };
+  if (!may_dragged_turn)
+    std::ranges::for_each(mechanism().dragged(), [&](HXL3_g_node* each) { hold_rotation(*each); });
+  if (mechanism().is_base_upright())
+    for (std::size_t i = 0; i < bodies().size(); ++i)
+      if (mechanism().supports()[i] == HXL3_dragged_mechanism::support::base) hold_rotation(*bodies()[i]);
   return held;
 }
 

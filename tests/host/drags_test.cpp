@@ -418,6 +418,41 @@ TEST(drag, ends_at_the_same_place_in_one_step_as_in_many) {
   }
 }
 
+// The lamp stands free. Its foot only moves if the arms don't reach the hand, and the lamp ends at the same
+// place whether the hand goes there straight or round.
+TEST(drag, moves_a_lamp_to_the_same_place_on_any_path) {
+  constexpr vec y{0, 1, 0}, z{0, 0, 1}, sight{-0.3, 0.8, -0.5}, head{450, 0, 150};
+  const auto end_at = [&](const std::vector<vec>& path) {
+    host cad;
+    object *const room = cad.body(), *part = cad.body();
+    cad.fix(room);
+    cad.coincide(cad.plane(room, {}, z), cad.plane(part, {}, z));
+    std::vector<object*> points{cad.point(part, {})};
+    for (const vec& joint : {vec{0, 0, 20}, vec{200, 0, 300}, vec{400, 0, 200}}) {
+      object* const next = cad.body();
+      cad.coincide(cad.line(part, joint, y), cad.line(next, joint, y));
+      cad.coincide(cad.plane(part, joint, y), cad.plane(next, joint, y));
+      points.push_back(cad.point(next, head));
+      part = next;
+    }
+    EXPECT_TRUE(cad.solve());
+    cad.drag_to_ray(part, head, sight);
+    for (vec hand; const vec& next : path) {
+      for (int i = 1; i <= 10; ++i) cad.drag_to_ray(part, head + hand + 0.1 * i * (next - hand), sight);
+      hand = next;
+    }
+    std::vector<vec> places;
+    for (const object* each : points) places.push_back(each->at);
+    cad.end_drag();
+    return places;
+  };
+  const vec near{0, 0, 60}, aside{150, 0, 0}, far{500, 0, 100};
+  const std::vector<vec> straight = end_at({near}), round = end_at({aside, far, near});
+  for (std::size_t i = 0; i < straight.size(); ++i) EXPECT_LT(length(round[i] - straight[i]), 0.1) << i;
+  EXPECT_LT(length(straight.front()), 1e-6);
+  EXPECT_GT(length(end_at({far}).front()), 10);
+}
+
 // The user takes the ball at its top, and no hand keeps exactly to the groove.
 TEST(drag, slides_a_ball_along_its_groove) {
   host cad;

@@ -13,8 +13,13 @@ const std::array<HXL3_dir_3d, 3> world_axes{HXL3_dir_3d::x_axis(), HXL3_dir_3d::
 }  // namespace
 
 HXL3_point_goal_row::HXL3_point_goal_row(HXL3_subdiagram& system, HXL3_g_node& body, const HXL3_vec_3d& point,
-                                         const HXL3_vec_3d& to)
-    : HXL3_matrix_row(system, 3), body_(end(body)), point_(point), to_(to), axes_(world_axes) {}
+                                         const HXL3_vec_3d& to, double weight)
+    : HXL3_matrix_row(system, 3),
+      body_(end(body)),
+      point_(point),
+      to_(to),
+      weight_(weight),
+      axes_(world_axes) {}
 
 HXL3_point_goal_row::HXL3_point_goal_row(HXL3_subdiagram& system, HXL3_g_node& body, const HXL3_vec_3d& point,
                                          const HXL3_ray_3d& to)
@@ -25,8 +30,9 @@ HXL3_point_goal_row::HXL3_point_goal_row(HXL3_subdiagram& system, HXL3_g_node& b
 bool HXL3_point_goal_row::evaluate(HXL3_equation* equations) const {
   const HXL3_vec_3d now = body_.body().move_point(point_);
   for (int i = 0; i < equation_count(); ++i) {
-    equations[i].residual = dot(now - to_, axes_[i]);
-    equations[i].push(body_, now, axes_[i]);
+    const HXL3_vec_3d force = weight_ * axes_[i];
+    equations[i].residual = dot(now - to_, force);
+    equations[i].push(body_, now, force);
   }
   return true;
 }

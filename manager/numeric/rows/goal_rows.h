@@ -11,7 +11,7 @@
 class HXL3_point_goal_row : public HXL3_matrix_row {
  public:
   HXL3_point_goal_row(HXL3_subdiagram& system, HXL3_g_node& body, const HXL3_vec_3d& point,
-                      const HXL3_vec_3d& to);
+                      const HXL3_vec_3d& to, double weight = 1.0);
   HXL3_point_goal_row(HXL3_subdiagram& system, HXL3_g_node& body, const HXL3_vec_3d& point,
                       const HXL3_ray_3d& to);
   bool evaluate(HXL3_equation* equations) const override;
@@ -19,6 +19,7 @@ class HXL3_point_goal_row : public HXL3_matrix_row {
  private:
   const HXL3_row_end body_;
   const HXL3_vec_3d point_, to_;
+  const double weight_ = 1.0;
   std::array<HXL3_dir_3d, 3> axes_;  // along which they are compared
 };
 
