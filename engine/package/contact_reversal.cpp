@@ -92,7 +92,10 @@ class contact_reversal {
   }
 
   void run() {
-    if (contacts_.empty()) return;
+    // Without a contact in any conflict, the other constraints contradict each other anyway.
+    if (restored_.empty() &&
+        !std::ranges::any_of(contacts_, [this](eng_d* each) { return is_involved(each); }))
+      return;
     solution best = present();
     bool is_at_best = true;
     // If the restored contacts satisfy no further constraint, they are reversed again, so that nothing moves.
@@ -113,19 +116,16 @@ class contact_reversal {
   // help. For 25 parts with as many wrong mates, they would take most of the time.
   static constexpr std::ptrdiff_t most_wrong_mates = 8;
 
-  // Whether reversed contacts may satisfy more of the constraints in conflict. If not, the search for
-  // contacts leaves the unsatisfied ones out.
+  // Whether reversed contacts may satisfy more of the constraints in conflict. If not, the search leaves the
+  // unsatisfied ones out.
   bool may_help(const std::vector<eng_c*>& conflict, const std::vector<eng_d*>& restored) {
     const std::vector<eng_d*> contacts = find_reversible_contacts(package_, conflict);
     std::vector<eng_d*> wrong = unsatisfied();
     std::erase_if(wrong, [&conflict](eng_d* each) { return !contains(conflict, each); });
     const std::ptrdiff_t n_wrong_mates =
         std::ranges::count_if(wrong, [&contacts](eng_d* each) { return !contains(contacts, each); });
-    // Without a contact in the conflict, its other constraints contradict each other anyway.
-    const bool is_any_involved =
-        std::ranges::any_of(contacts, [this](eng_d* each) { return is_involved(each); });
-    const bool is_any_restored = std::ranges::find_first_of(contacts, restored) != contacts.end();
-    if (is_any_restored || (is_any_involved && n_wrong_mates <= most_wrong_mates)) return true;
+    if (n_wrong_mates <= most_wrong_mates || std::ranges::find_first_of(contacts, restored) != contacts.end())
+      return true;
     std::ranges::copy(wrong, std::back_inserter(wrong_anyway_));
     return false;
   }
@@ -164,8 +164,7 @@ class contact_reversal {
     const std::vector<eng_d*> left_out = std::exchange(left_out_, {});
     for (eng_d* each : left_out) restore(package_, each);
     if (!has_found || left_out.empty()) return has_found;
-    motions_.undo();
-    evaluate();
+    evaluate();  // from where all others are satisfied
     return unsatisfied().size() < n_before;
   }
   bool find_sides_of_several(std::size_t most) {
@@ -279,7 +278,7 @@ class contact_reversal {
   evaluation_result& result_;  // of the latest evaluation
   std::vector<eng_d*> contacts_;
   std::vector<eng_d*> restored_;      // to the drawn side, in this solve
-  std::vector<eng_d*> wrong_anyway_;  // unsatisfied in conflicts without contacts
+  std::vector<eng_d*> wrong_anyway_;  // unsatisfied where reversed contacts don't help
   std::vector<eng_d*> left_out_;      // of the evaluations of a search
 };
 
