@@ -250,20 +250,27 @@ bool has_turned_over(const HXL3_g_node& centre, const HXL3_dir_3d& normal) {
 }
 
 bool has_passed_reference(const std::vector<HXL3_g_node*>& moved, const HXL3_dir_3d& normal) {
-  for (const HXL3_g_node* line : HXL3_reference_lines_of(moved)) {
-    const HXL3_vec_3d across = cross(normal, line->geometry->direction());
-    const auto distance_of = [&](const HXL3_g_node* body) {
-      const double distance = dot(body->geometry->position() - line->geometry->position(), across);
+  struct moved_place {
+    HXL3_vec_3d now, drawn;
+  };
+  std::vector<moved_place> places;
+  for (const HXL3_g_node* body : moved) {
+    if (body->type == kind::line) continue;
+    const HXL3_vec_3d now = body->geometry->position();
+    const HXL3_as_drawn view;
+    places.push_back({now, body->geometry->position()});
+  }
+  return std::ranges::any_of(HXL3_reference_lines_of(moved), [&](const HXL3_g_node* line) {
+    const HXL3_vec_3d on_line = line->geometry->position(),
+                      across = cross(normal, line->geometry->direction());
+    const auto distance_of = [&](const HXL3_vec_3d& place) {
+      const double distance = dot(place - on_line, across);
       return HXL3_is_zero_length(distance) ? 0.0 : distance;
     };
-    for (const HXL3_g_node* body : moved) {
-      if (body->type == kind::line) continue;
-      const double now = distance_of(body);
-      const HXL3_as_drawn view;
-      if (now * distance_of(body) < 0.0) return true;
-    }
-  }
-  return false;
+    return std::ranges::any_of(places, [&distance_of](const moved_place& each) {
+      return distance_of(each.now) * distance_of(each.drawn) < 0.0;
+    });
+  });
 }
 
 }  // namespace

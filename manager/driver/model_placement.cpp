@@ -87,9 +87,11 @@ void HXL3_model_placement::run(HXL3_moved_start& start, bool may_join_new_parts)
 // A change that is taken back may have discarded the last solution.
 void HXL3_model_placement::go_back(HXL3_moved_start& start) {
   std::vector<HXL3_v_node*> unsatisfied;
-  for (HXL3_d_node& d : node_lists_.d_nodes)
+  for (HXL3_d_node& d : node_lists_.d_nodes) {
     if (!d.between_known && !d.is_satisfied()) unsatisfied.push_back(&d);
-  if (unsatisfied.empty() || unsatisfied.size() > HXL3_most_new_constraints) return;
+    if (unsatisfied.size() > HXL3_most_new_constraints) return;
+  }
+  if (unsatisfied.empty()) return;
   if (!system_.motion_history.go_back(unsatisfied)) return;
   start.move_here();
   start_over();
