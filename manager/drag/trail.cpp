@@ -111,8 +111,12 @@ double HXL3_drag_trail::last_motion(const HXL3_linked_bodies& moving) const {
 
 bool HXL3_drag_trail::has_turned(const HXL3_linked_bodies& moving) const {
   const step& before = steps_[steps_.size() - 2];
-  for (std::size_t i = 0; i < moving.bodies.size(); ++i)
-    if (!before.change_to(i, *moving.bodies[i]).motion.rotation_is_identity()) return true;
+  for (std::size_t i = 0; i < moving.bodies.size(); ++i) {
+    const HXL3_transform_3d motion = before.change_to(i, *moving.bodies[i]).motion;
+    // The bars of a drawing are distances between points. One turns if the hand draws a second point along.
+    const bool is_drawn_along = i > 0 && moving.bodies[i]->geometry->n_rotation_dof() == 0;
+    if (!motion.rotation_is_identity() || (is_drawn_along && !motion.is_identity())) return true;
+  }
   return false;
 }
 

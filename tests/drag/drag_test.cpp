@@ -617,23 +617,30 @@ geometry* bar(application& app, geometry* from, geometry* to) {
   return to;
 }
 
-// The last two links can follow it.
+// The last two links can follow it. In a drawing, links are distances between points.
 TEST(drag, leaves_the_first_links_of_an_arm_also_under_a_quick_hand) {
-  for (const int steps : {1, 2, 50}) {
-    application app;
-    geometry *floor = app.fixed(app.plane({}, up)), *last = app.fixed(app.point({}));
-    std::vector<geometry*> joints;
-    for (const vec& at : {vec{1, 1, 0}, vec{2, 0, 0}, vec{3, 1, 0}, vec{4, 0, 0}, vec{5, 1, 0}}) {
-      geometry *pin = app.point(last->at), *side = app.plane({}, up), *end = app.point(at);
-      app.set({pin, side, end});
-      app.coincident(last, pin);
-      app.coincident(side, floor);
-      joints.push_back(last = end);
+  for (const bool is_drawing : {false, true})
+    for (const int steps : {1, 2, 50}) {
+      application app;
+      geometry *floor = app.fixed(app.plane({}, up)), *last = app.fixed(app.point({}));
+      std::vector<geometry*> joints;
+      for (const vec& at : {vec{1, 1, 0}, vec{2, 0, 0}, vec{3, 1, 0}, vec{4, 0, 0}, vec{5, 1, 0}}) {
+        geometry* end = app.point(at);
+        if (is_drawing) {
+          app.coincident(bar(app, last, end), floor);
+        } else {
+          geometry *pin = app.point(last->at), *side = app.plane({}, up);
+          app.set({pin, side, end});
+          app.coincident(last, pin);
+          app.coincident(side, floor);
+        }
+        joints.push_back(last = end);
+      }
+      for (int i = 0; i <= steps; ++i)
+        app.drag_to_ray(last, {5 - 3.0 * i / steps, 1 - 2.0 * i / steps, 0}, up);
+      expect_near(last->at, {2, -1, 0});
+      expect_near(joints[2]->at, {3, 1, 0});
     }
-    for (int i = 0; i <= steps; ++i) app.drag_to_ray(last, {5 - 3.0 * i / steps, 1 - 2.0 * i / steps, 0}, up);
-    expect_near(last->at, {2, -1, 0});
-    expect_near(joints[2]->at, {3, 1, 0});
-  }
 }
 
 struct mechanism {
