@@ -115,8 +115,8 @@ class outline_goals {
 // From where the bodies were drawn. The errors shrink in equal parts. Corners move as little as they can, and
 // lines and circles follow them.
 bool move_corners_evenly(const HXL3_linked_bodies& drawing, const HXL3_g_node& plane) {
-  constexpr int part_count = 4;  // with one part, some arcs turn over
-  constexpr double weight_of_corner = 100.0;
+  constexpr int part_count = 4;               // with one part, some arcs turn over
+  constexpr double weight_of_corner = 100.0;  // times that of a line or circle
   HXL3_subdiagram system(drawing.size());
   std::vector<HXL3_v_node*> rows(drawing.constraints.begin(), drawing.constraints.end());
   std::vector<double> weights;
@@ -163,11 +163,11 @@ HXL3_linked_bodies all_on(const HXL3_g_node& plane) {
 
 void HXL3_keep_outline(HXL3_idimension_system& system, HXL3_linked_bodies& moved,
                        bool have_only_values_changed) {
-  // A side without length has 1. For a new constraint, two of a hundred profiles that are built from a rough
-  // drawing get a broken outline with 0.5, and one with 0.3.
+  // Up to here, as many corners stay as can. A side that has lost its length has a distortion of 1. For a new
+  // constraint, two of a hundred profiles that are built from a rough drawing get a broken outline with 0.5,
+  // and one with 0.3.
   const double most_distortion = have_only_values_changed ? 0.9 : 0.3;
-  // Of the distortion: otherwise as many corners stay as can.
-  constexpr double clearly_less = 0.8;
+  constexpr double clearly_less = 0.8;  // of the distortion, or it isn't worth moving all corners
   const bool is_chosen = !system.chirality.mirror_places.empty();  // by the application
   if (is_chosen || moved.bodies.size() > HXL3_many) return;
   const double before = HXL3_distortion_of_outline(moved.bodies);

@@ -90,7 +90,7 @@ HXL3_recorded_motions::step motions_of(std::vector<HXL3_g_node*> bodies, auto ch
 void HXL3_motion_history::record(const std::vector<HXL3_g_node*>& bodies, bool has_new_plan) {
   add(motions_of(bodies, [](const HXL3_geometry& geometry) { return geometry.last_change(); }));
   if (has_new_plan) n_by_plan_ = 0;
-  way_gone_.reset();
+  taken_back_.reset();
   has_left_plan_ = false;
 }
 
@@ -100,10 +100,10 @@ void HXL3_motion_history::record_drag(const std::vector<HXL3_g_node*>& bodies) {
 
 void HXL3_motion_history::add(HXL3_recorded_motions::step last) {
   if (last.empty()) return;
-  const way_back way = way_gone_.value_or(way_back{0, 1});
-  if (motions_.leads_along(way, last)) {  // a step back is no new step
-    motions_.take_out(way);
-    n_by_plan_ -= std::min(n_by_plan_, way.end) - std::min(n_by_plan_, way.begin);
+  const steps_back steps = taken_back_.value_or(steps_back{0, 1});
+  if (motions_.are_taken_back_by(steps, last)) {  // a step back is no new step
+    motions_.take_out(steps);
+    n_by_plan_ -= std::min(n_by_plan_, steps.end) - std::min(n_by_plan_, steps.begin);
   } else {
     motions_.add(std::move(last));
     ++n_by_plan_;
@@ -117,28 +117,29 @@ std::optional<HXL3_linked_bodies> HXL3_motion_history::go_back(const HXL3_change
 }
 
 std::optional<HXL3_linked_bodies> HXL3_motion_history::go_back(const std::vector<HXL3_v_node*>& changed) {
-  way_gone_.reset();
+  taken_back_.reset();
   has_left_plan_ = false;
   if (motions_.count() == 0) return {};
-  std::vector<way_back> ways = find_ways(changed);
-  if (ways.size() > 1)
-    std::ranges::stable_sort(ways, {}, [this](const way_back& way) { return motions_.count_displaced(way); });
-  for (const way_back& way : ways)
-    if (std::optional<HXL3_linked_bodies> moved = try_to_go(way, equations_among(changed))) {
-      way_gone_ = way;
-      has_left_plan_ = way.end > n_by_plan_;
+  std::vector<steps_back> possible = find_steps_back(changed);
+  if (possible.size() > 1)
+    std::ranges::stable_sort(possible, {},
+                             [this](const steps_back& steps) { return motions_.count_displaced(steps); });
+  for (const steps_back& steps : possible)
+    if (std::optional<HXL3_linked_bodies> moved = try_to_take_back(steps, equations_among(changed))) {
+      taken_back_ = steps;
+      has_left_plan_ = steps.end > n_by_plan_;
       return moved;
     }
   return {};
 }
 
-std::vector<HXL3_motion_history::way_back> HXL3_motion_history::find_ways(
+std::vector<HXL3_motion_history::steps_back> HXL3_motion_history::find_steps_back(
     const std::vector<HXL3_v_node*>& changed) const {
   const std::vector<HXL3_g_node*> ends = free_ends_of(changed);
   const auto has_moved = [this](std::size_t step) {
     return [this, step](const HXL3_g_node* end) { return motions_.has_moved(*end, step); };
   };
-  std::vector<way_back> possible;
+  std::vector<steps_back> possible;
   for (std::size_t i = 0; i < motions_.count(); ++i) {
     if (std::ranges::none_of(ends, has_moved(i))) continue;
     const auto joined = std::ranges::find_if_not(ends, has_moved(i));
@@ -152,10 +153,10 @@ std::vector<HXL3_motion_history::way_back> HXL3_motion_history::find_ways(
   };
   if (equations_among(changed).empty() && can_hold()) return {};  // where they are, as after an undo
   const HXL3_kept_sides sides = sides_of(changed);
-  std::erase_if(possible, [&](const way_back& way) {
-    go(way, ends);
+  std::erase_if(possible, [&](const steps_back& steps) {
+    take_back(steps, ends);
     // When later motions remain, the ends come to where they have never been, and have to keep their sides.
-    const bool do_hold = way.begin == 0 ? held_there(sides, can_hold) : can_hold();
+    const bool do_hold = steps.begin == 0 ? held_there(sides, can_hold) : can_hold();
     sides.restore();
     return_to_start(ends);
     return !do_hold;
@@ -163,14 +164,14 @@ std::vector<HXL3_motion_history::way_back> HXL3_motion_history::find_ways(
   return possible;
 }
 
-std::optional<HXL3_linked_bodies> HXL3_motion_history::try_to_go(
-    const way_back& way, const std::vector<HXL3_e_node*>& equations) const {
-  HXL3_linked_bodies moved = moved_on(way, equations);
+std::optional<HXL3_linked_bodies> HXL3_motion_history::try_to_take_back(
+    const steps_back& steps, const std::vector<HXL3_e_node*>& equations) const {
+  HXL3_linked_bodies moved = moved_in(steps, equations);
   // Some have joined rigid sets since.
   if (std::ranges::any_of(moved.bodies, [](HXL3_g_node* body) { return HXL3_free_body_of(*body) != body; }))
     return {};
   return_to_start(moved.bodies);
-  go(way, moved.bodies);
+  take_back(steps, moved.bodies);
   measure_variables(moved);
   // Without a plan, other constraints may depend on them.
   const auto do_all_hold = [&] {
@@ -184,9 +185,9 @@ std::optional<HXL3_linked_bodies> HXL3_motion_history::try_to_go(
   return {};
 }
 
-void HXL3_motion_history::go(const way_back& way, std::span<HXL3_g_node* const> bodies) const {
+void HXL3_motion_history::take_back(const steps_back& steps, std::span<HXL3_g_node* const> bodies) const {
   for (HXL3_g_node* body : bodies)
-    body->geometry->set_change(motions_.motion_on(way, *body) * body->geometry->current_change());
+    body->geometry->set_change(motions_.motion_back(steps, *body) * body->geometry->current_change());
   HXL3_let_members_follow(bodies);
 }
 
@@ -207,9 +208,9 @@ void HXL3_motion_history::measure_variables(const HXL3_linked_bodies& moved) con
   }
 }
 
-HXL3_linked_bodies HXL3_motion_history::moved_on(const way_back& way,
+HXL3_linked_bodies HXL3_motion_history::moved_in(const steps_back& steps,
                                                  std::vector<HXL3_e_node*> equations) const {
-  HXL3_linked_bodies moved{motions_.moved_in(way)};
+  HXL3_linked_bodies moved{motions_.moved_in(steps)};
   const auto add_equations = [&equations](const HXL3_v_node& v) {
     if (const HXL3_variable_g_node* variable = v.variable_node())
       for (const HXL3_cf_node& link : variable->links)

@@ -29,25 +29,25 @@ class HXL3_motion_history : HXL3_driver_part {
   std::optional<HXL3_linked_bodies> go_back(const std::vector<HXL3_v_node*>& changed);
   // Whether the present evaluation has gone back, and whether to before the present plan was found. The plan
   // may not be valid there.
-  bool has_gone_back() const { return way_gone_.has_value(); }
+  bool has_gone_back() const { return taken_back_.has_value(); }
   bool has_left_plan() const { return has_left_plan_; }
 
  private:
-  using way_back = HXL3_recorded_motions::way_back;
+  using steps_back = HXL3_recorded_motions::steps_back;
 
   void add(HXL3_recorded_motions::step last);
-  // On which the changed constraints are satisfied. Only their ends are tried.
-  std::vector<way_back> find_ways(const std::vector<HXL3_v_node*>& changed) const;
-  // Moves all bodies on their way, unless constraints would be unsatisfied.
-  std::optional<HXL3_linked_bodies> try_to_go(const way_back& way,
-                                              const std::vector<HXL3_e_node*>& equations) const;
-  void go(const way_back& way, std::span<HXL3_g_node* const> bodies) const;
+  // After which the changed constraints are satisfied. Only their ends are tried.
+  std::vector<steps_back> find_steps_back(const std::vector<HXL3_v_node*>& changed) const;
+  // Moves all bodies back, unless constraints would be unsatisfied. Returns the bodies.
+  std::optional<HXL3_linked_bodies> try_to_take_back(const steps_back& steps,
+                                                     const std::vector<HXL3_e_node*>& equations) const;
+  void take_back(const steps_back& steps, std::span<HXL3_g_node* const> bodies) const;
   void return_to_start(std::span<HXL3_g_node* const> bodies) const;
-  HXL3_linked_bodies moved_on(const way_back& way, std::vector<HXL3_e_node*> equations) const;
+  HXL3_linked_bodies moved_in(const steps_back& steps, std::vector<HXL3_e_node*> equations) const;
   void measure_variables(const HXL3_linked_bodies& moved) const;
 
   HXL3_recorded_motions motions_;
   std::size_t n_by_plan_ = 0;  // steps since the plan was found
-  std::optional<way_back> way_gone_;
+  std::optional<steps_back> taken_back_;
   bool has_left_plan_ = false;
 };

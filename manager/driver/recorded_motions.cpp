@@ -58,11 +58,11 @@ HXL3_geometry_change HXL3_recorded_motions::motion_in(const HXL3_g_node& body, s
   return all;
 }
 
-// --- Ways back ---
+// --- Taking steps back ---
 
-std::vector<HXL3_g_node*> HXL3_recorded_motions::moved_in(const way_back& way) const {
+std::vector<HXL3_g_node*> HXL3_recorded_motions::moved_in(const steps_back& steps) const {
   std::vector<HXL3_g_node*> moved;
-  for (std::size_t i = way.begin; i < way.end; ++i)
+  for (std::size_t i = steps.begin; i < steps.end; ++i)
     for (const auto& [body, change] : steps_[i]) moved.push_back(body);
   std::ranges::sort(moved, {}, &HXL3_g_node::number);
   const auto twice = std::ranges::unique(moved);
@@ -70,39 +70,42 @@ std::vector<HXL3_g_node*> HXL3_recorded_motions::moved_in(const way_back& way) c
   return moved;
 }
 
-HXL3_transform_3d HXL3_recorded_motions::motion_of_view(const way_back& way, std::size_t since) const {
-  return way.seen_from ? motion_in(*way.seen_from, since, way.begin).motion : HXL3_transform_3d();
+HXL3_transform_3d HXL3_recorded_motions::motion_of_reference(const steps_back& steps,
+                                                             std::size_t since) const {
+  return steps.relative_to ? motion_in(*steps.relative_to, since, steps.begin).motion : HXL3_transform_3d();
 }
 
-HXL3_geometry_change HXL3_recorded_motions::motion_on(const way_back& way, const HXL3_g_node& body) const {
-  const HXL3_geometry_change back = motion_in(body, way.begin, way.end).inverse();
-  const HXL3_transform_3d view = motion_of_view(way, 0);
-  return {view * back.motion * view.inverse(), back.value};
+HXL3_geometry_change HXL3_recorded_motions::motion_back(const steps_back& steps,
+                                                        const HXL3_g_node& body) const {
+  const HXL3_geometry_change back = motion_in(body, steps.begin, steps.end).inverse();
+  const HXL3_transform_3d reference = motion_of_reference(steps, 0);
+  return {reference * back.motion * reference.inverse(), back.value};
 }
 
-std::size_t HXL3_recorded_motions::count_displaced(const way_back& way) const {
+std::size_t HXL3_recorded_motions::count_displaced(const steps_back& steps) const {
   return std::size_t(std::ranges::count_if(
-      moved_in(way), [&](const HXL3_g_node* body) { return !is_none(motion_on(way, *body)); }));
+      moved_in(steps), [&](const HXL3_g_node* body) { return !is_none(motion_back(steps, *body)); }));
 }
 
-bool HXL3_recorded_motions::leads_along(const way_back& way, const step& last) const {
-  return way.end <= steps_.size() && last.size() == count_displaced(way) &&
+bool HXL3_recorded_motions::are_taken_back_by(const steps_back& steps, const step& last) const {
+  return steps.end <= steps_.size() && last.size() == count_displaced(steps) &&
          std::ranges::all_of(last, [&](const step::value_type& each) {
-           return is_none(each.second * motion_on(way, *each.first).inverse());
+           return is_none(each.second * motion_back(steps, *each.first).inverse());
          });
 }
 
 // Where the bodies would have been before and after each later step.
-void HXL3_recorded_motions::take_out(const way_back& way) {
-  for (HXL3_g_node* body : moved_in(way)) {
-    const HXL3_transform_3d back = motion_in(*body, way.begin, way.end).motion.inverse();
+void HXL3_recorded_motions::take_out(const steps_back& steps) {
+  for (HXL3_g_node* body : moved_in(steps)) {
+    const HXL3_transform_3d back = motion_in(*body, steps.begin, steps.end).motion.inverse();
     HXL3_transform_3d before = back;
-    for (std::size_t i = way.begin; i-- > 0;) {
-      const HXL3_transform_3d view = motion_of_view(way, i), after = view * back * view.inverse();
+    for (std::size_t i = steps.begin; i-- > 0;) {
+      const HXL3_transform_3d reference = motion_of_reference(steps, i),
+                              after = reference * back * reference.inverse();
       const HXL3_geometry_change motion = motion_in(*body, i, i + 1);
       set_motion(steps_[i], *body, {after * motion.motion * before.inverse(), motion.value});
       before = after;
     }
   }
-  steps_.erase(steps_.begin() + std::ptrdiff_t(way.begin), steps_.begin() + std::ptrdiff_t(way.end));
+  steps_.erase(steps_.begin() + std::ptrdiff_t(steps.begin), steps_.begin() + std::ptrdiff_t(steps.end));
 }

@@ -15,11 +15,11 @@ class HXL3_g_node;
 class HXL3_recorded_motions {
  public:
   using step = std::vector<std::pair<HXL3_g_node*, HXL3_geometry_change>>;  // each body once
-  // Steps that are taken back, from `begin` to before `end`. Later motions remain. They may have moved what
-  // the bodies were joined to, so the way back is as seen from there.
-  struct way_back {
+  // Steps to take back, from `begin` to before `end`. Later ones remain, and may have moved what the bodies
+  // were joined to. So the bodies return relative to that.
+  struct steps_back {
     std::size_t begin, end;
-    const HXL3_g_node* seen_from = nullptr;  // null for fixed geometry
+    const HXL3_g_node* relative_to = nullptr;  // null for fixed geometry
   };
 
   std::size_t count() const { return steps_.size(); }
@@ -29,16 +29,16 @@ class HXL3_recorded_motions {
   void transform(const HXL3_transform_3d& motion);  // the whole model has moved
 
   bool has_moved(const HXL3_g_node& body, std::size_t in_step) const;
-  std::vector<HXL3_g_node*> moved_in(const way_back& way) const;  // by their numbers
-  HXL3_geometry_change motion_on(const way_back& way, const HXL3_g_node& body) const;
-  std::size_t count_displaced(const way_back& way) const;  // bodies that it moves
-  bool leads_along(const way_back& way, const step& last) const;
+  std::vector<HXL3_g_node*> moved_in(const steps_back& steps) const;  // by their numbers
+  HXL3_geometry_change motion_back(const steps_back& steps, const HXL3_g_node& body) const;
+  std::size_t count_displaced(const steps_back& steps) const;  // bodies that are elsewhere then
+  bool are_taken_back_by(const steps_back& steps, const step& last) const;
   // As if these steps had never been.
-  void take_out(const way_back& way);
+  void take_out(const steps_back& steps);
 
  private:
   HXL3_geometry_change motion_in(const HXL3_g_node& body, std::size_t begin, std::size_t end) const;
-  HXL3_transform_3d motion_of_view(const way_back& way, std::size_t since) const;
+  HXL3_transform_3d motion_of_reference(const steps_back& steps, std::size_t since) const;
 
   std::deque<step> steps_;  // each by the numbers of the bodies
 };
