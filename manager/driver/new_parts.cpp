@@ -253,6 +253,21 @@ bool join(new_parts& parts) {
   return true;
 }
 
+// A newly placed body may have come to the wrong side of a plane. If the next constraint holds on another
+// side, the body goes there, rather than its older neighbour to the body.
+bool move_placed_to_other_side(HXL3_d_node& next, HXL3_effort effort) {
+  const HXL3_bodies_there there = HXL3_free_bodies_at(next);
+  const HXL3_linked_bodies ends{{there.begin(), there.end()}};
+  if (ends.bodies.size() < 2 || next.is_purely_angular()) return false;
+  const HXL3_linked_bodies newest = newest_at(next, ends);
+  if (!has_place(*newest.bodies.front()) ||
+      std::ranges::all_of(ends.bodies, [](HXL3_g_node* end) { return has_place(*end); }))
+    return false;
+  HXL3_d_node* const added[] = {&next};
+  new_parts alone(newest, added, effort);
+  return move(alone, newest);
+}
+
 }  // namespace
 
 bool HXL3_is_new_constraint(const HXL3_d_node& d) {
@@ -277,6 +292,7 @@ bool HXL3_join_new_parts(std::span<HXL3_d_node* const> constraints, HXL3_contrad
 }
 
 bool HXL3_join_new_parts(std::vector<HXL3_d_node*> constraints, HXL3_effort effort) {
+  if (constraints.size() == 1 && move_placed_to_other_side(*constraints.front(), effort)) return true;
   std::ranges::sort(constraints, {}, &HXL3_d_node::number);
   std::unordered_map<HXL3_basic_g_node*, bool> placed;  // counting freedoms takes long
   const auto is_known = [&placed](HXL3_basic_g_node& node) {

@@ -232,6 +232,23 @@ TEST(mated_part, slides_to_an_older_one_that_is_loose) {
   }
 }
 
+// The same, but the new board is held on the wrong side of the wall when it is mated to the lamp.
+TEST(mated_part, changes_sides_for_an_older_one_that_is_loose) {
+  application app;
+  const part room(app, {}), lamp(app, {30, 12, 20}), board(app, {-8, 0, 0});
+  app.fixed(room.set);
+  app.distance(room.with(app, app.plane({}, x)), board.with(app, app.plane({-8, 0, 0}, x)), 5);
+  for (const vec& along : {y, z})
+    app.coincident(room.with(app, app.plane({}, along)), board.with(app, app.plane({-8, 0, 0}, along)));
+  app.evaluate();
+  EXPECT_NEAR(board.corners[0]->at.x, -5, 1e-9);
+  app.coincident(board.with(app, app.plane({20, 0, 0}, x)), lamp.with(app, app.plane(30 * x, x)));
+  app.evaluate();
+  EXPECT_TRUE(app.satisfied());
+  EXPECT_NEAR(board.corners[0]->at.x, 5, 1e-9);
+  EXPECT_LT(length(lamp.corners[0]->at - vec{30, 12, 20}), 1e-9);
+}
+
 // Neither part is fixed.
 TEST(mated_part, moves_to_the_only_other_part) {
   for (const bool is_younger_first : {false, true}) {
