@@ -12,6 +12,7 @@
 #include "foundation/timer.h"
 #include "judge/contradictions.h"
 #include "model/frustum.h"
+#include "nodes/creation_order.h"
 #include "nodes/dimensions/equal_parameter_d_node.h"
 #include "nodes/dimensions/symmetric_d_node.h"
 #include "nodes/each_node.h"
@@ -78,7 +79,7 @@ HXL3_d_node* HXL3_model_building::add_d(void* application_pointer, HXL3_g_node* 
   g2->update_dependants();
   // The solution mustn't depend on which end was picked first: the younger one counts as that.
   const bool has_order = type == HXL3_DEPENDENCE || type == HXL3_ANGLE;
-  const bool are_exchanged = !has_order && g1->number < g2->number;
+  const bool are_exchanged = !has_order && HXL3_age_of(*g1) < HXL3_age_of(*g2);
   if (are_exchanged) std::swap(g1, g2);
   const bool is_local = system_.last_solution.keep_plan();
   auto* node = new HXL3_d_node(nullptr, *g1, *g2, node_lists_.d_nodes, application_pointer, type);

@@ -55,10 +55,10 @@ int HXL3_priority_of(HXL3_v_node& v) {
                                            : 0;
 }
 
-std::tuple<int, int, int, int> HXL3_order_key(HXL3_v_node* v) {
+HXL3_order HXL3_order_key(HXL3_v_node* v) {
   if (const HXL3_d_node* d = v->as_d_node()) return HXL3_order_key(*d);
   const HXL3_r_node* r = v->as_r_node();
-  const int on = r ? r->g_node().number : std::numeric_limits<int>::max();
+  const HXL3_age on = r ? HXL3_age_of(r->g_node()) : HXL3_age(std::numeric_limits<int>::max(), 0, 0);
   return {on, on, 0, v->number};
 }
 

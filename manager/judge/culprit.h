@@ -1,8 +1,9 @@
 #pragma once
 
 #include <span>
-#include <tuple>
 #include <vector>
+
+#include "nodes/creation_order.h"
 
 class HXL3_v_node;
 struct HXL3_conflict;
@@ -17,6 +18,6 @@ int HXL3_priority_of(HXL3_v_node& v);
 
 // Constraints are examined in the order of the geometry that they join, equations last. So the result doesn't
 // depend on the order in which constraints were created.
-std::tuple<int, int, int, int> HXL3_order_key(HXL3_v_node* v);
+HXL3_order HXL3_order_key(HXL3_v_node* v);
 
 HXL3_v_node* HXL3_find_drawn_farthest_off(const std::vector<HXL3_v_node*>& some);
