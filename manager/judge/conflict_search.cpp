@@ -186,7 +186,7 @@ class verification {
         }
       } else {
         if (std::exchange(is_start_untried, false) && descend_from_start()) return true;
-        std::ranges::copy_if(all_, std::back_inserter(set), std::not_fn(&HXL3_v_node::is_satisfied));
+        add_unsatisfied(set, [](HXL3_v_node*) { return true; });
       }
       if (set.size() == before) {
         if (before == all_.size() || !HXL3_have_turned_over_for_value(block_.as_bodies().constraints))
@@ -238,12 +238,17 @@ class verification {
     return found;
   }
 
-  void add_unsatisfied_between_same_nodes(constraints& set) const {
-    const std::unordered_set<HXL3_basic_g_node*> nodes = HXL3_nodes_at(set);
+  // Rounding errors may leave an equation of the set unsatisfied. It isn't added again.
+  void add_unsatisfied(constraints& set, const auto& is_considered) const {
     const constraints before = set;
     std::ranges::copy_if(all_, std::back_inserter(set), [&](HXL3_v_node* v) {
-      return std::ranges::find(before, v) == before.end() && !v->is_satisfied() &&
-             std::ranges::all_of(HXL3_nodes_at(*v), [&nodes](auto* node) { return nodes.contains(node); });
+      return std::ranges::find(before, v) == before.end() && !v->is_satisfied() && is_considered(v);
+    });
+  }
+  void add_unsatisfied_between_same_nodes(constraints& set) const {
+    const std::unordered_set<HXL3_basic_g_node*> nodes = HXL3_nodes_at(set);
+    add_unsatisfied(set, [&nodes](HXL3_v_node* v) {
+      return std::ranges::all_of(HXL3_nodes_at(*v), [&nodes](auto* node) { return nodes.contains(node); });
     });
   }
 
