@@ -82,7 +82,7 @@ class HXL3_dimension_data : public HXL3_drawn_sides, public HXL3_pooled {
   void update(const HXL3_geometry& g1, const HXL3_geometry& g2);
   // For two ends that constraints keep in a common plane with this normal, see HXL3_find_flat_side.
   void update_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2, const HXL3_dir_3d& normal,
-                        const HXL3_ray_3d& first_line);
+                        bool is_second_fixed);
   // Computes the position code, or clears it.
   void store_position_code(const HXL3_geometry& g1, const HXL3_geometry& g2, bool has_position);
 
@@ -178,10 +178,10 @@ class HXL3_dimension_data : public HXL3_drawn_sides, public HXL3_pooled {
   bool is_internal_;
 };
 
-// The side in a common plane with this normal. `first_line`: the first of both ends that is a line, in the
-// direction that constraints give it.
+// The side in a common plane with this normal. `is_second_fixed`: the reference point of a fixed line can lie
+// far from the drawing, so the side is that of the other line's point.
 HXL3_flat_side HXL3_find_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                   const HXL3_dir_3d& normal, const HXL3_ray_3d& first_line);
+                                   const HXL3_dir_3d& normal, bool is_second_fixed);
 
 // The sides on which the geometries lie, or have to lie if the application specifies them. For two axes: the
 // side on which the first passes the second, seen along their common normal.

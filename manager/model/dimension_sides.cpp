@@ -179,13 +179,17 @@ HXL3_half_space_pair HXL3_dimension_half_spaces(const HXL3_dimension_data& dimen
 }
 
 HXL3_flat_side HXL3_find_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                   const HXL3_dir_3d& normal, const HXL3_ray_3d& first_line) {
+                                   const HXL3_dir_3d& normal, bool is_second_fixed) {
   const HXL3_vec_3d offset = g2.position() - g1.position();
   const bool is_first_line = g1.solving_kind() == kind::line,
              is_second_line = g2.solving_kind() == kind::line;
   if (is_first_line || is_second_line) {
-    const HXL3_vec_3d to_other = (is_first_line ? g2 : g1).position() - first_line.point;
-    const int sign = HXL3_length_sign(dot(to_other, cross(normal, first_line.direction)));
+    HXL3_dir_3d along = (is_first_line ? g1 : g2).direction();
+    // If the lines aren't parallel yet, the side depends on the point at which it is read: that of the free
+    // line, along the direction of the fixed one.
+    if (is_first_line && is_second_line && is_second_fixed)
+      along = oriented(dot(along, g2.direction()) < 0.0, g2.direction());
+    const int sign = HXL3_length_sign(dot(is_first_line ? offset : -offset, cross(normal, along)));
     return sign > 0 ? HXL3_flat_side::left : sign < 0 ? HXL3_flat_side::right : HXL3_flat_side::none;
   }
   if (g1.solving_kind() != kind::circle || g2.solving_kind() != kind::circle) return HXL3_flat_side::none;
@@ -195,8 +199,8 @@ HXL3_flat_side HXL3_find_flat_side(const HXL3_geometry& g1, const HXL3_geometry&
 }
 
 void HXL3_dimension_data::update_flat_side(const HXL3_geometry& g1, const HXL3_geometry& g2,
-                                           const HXL3_dir_3d& normal, const HXL3_ray_3d& first_line) {
-  const HXL3_flat_side now = HXL3_find_flat_side(g1, g2, normal, first_line);
+                                           const HXL3_dir_3d& normal, bool is_second_fixed) {
+  const HXL3_flat_side now = HXL3_find_flat_side(g1, g2, normal, is_second_fixed);
   if (now != HXL3_flat_side::none) flat_side = now;  // geometry on the line keeps its last side
 }
 

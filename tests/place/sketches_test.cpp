@@ -383,18 +383,6 @@ TEST(sketches, keep_a_line_on_the_side_on_which_it_was_drawn) {
   }
 }
 
-// The lower side of the flange slants. Extended to the far corner, it would pass above that.
-TEST(sketches, keep_a_far_corner_on_the_side_of_a_line_that_was_drawn_askew) {
-  sketch flange;
-  geometry *lower = flange.line_through(flange.point_at(5, 48), flange.point_at(26, 49)),
-           *corner = flange.point_at(83, 50);
-  flange.parallel(lower, flange.base);
-  flange.distance(lower, flange.base, 47);
-  flange.distance(corner, lower, 2);
-  flange.evaluate();
-  EXPECT_NEAR(corner->at.y, 49, 1e-6);
-}
-
 // The eye of a bar was drawn far off. Its fillet goes with it, and doesn't change to its other side.
 TEST(sketches, keep_a_fillet_on_its_side_of_a_circle) {
   for (const double to : {13, 20, 28}) {

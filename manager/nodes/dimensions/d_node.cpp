@@ -91,30 +91,7 @@ void HXL3_d_node::update_record() {
   data_->update(g1, g2);
   match_sides_to_directions();
   if (const HXL3_g_node* plane = common_plane())
-    data_->update_flat_side(g1, g2, plane->geometry->direction(), first_line_in(*plane));
-}
-
-// A line may have been drawn askew. Extended as far as the other end, it would pass that on the wrong side.
-// So for a new distance, it is turned about its middle to the direction that fixed lines will give it.
-HXL3_ray_3d HXL3_d_node::first_line_in(const HXL3_g_node& plane) const {
-  using kind = HXL3_g_node_type;
-  const HXL3_g_node& line = g_node_1()->type == kind::line ? *g_node_1() : *g_node_2();
-  HXL3_ray_3d drawn(line.geometry->position(), line.geometry->direction());
-  if (line.type != kind::line || line.is_fixed()) return drawn;
-  HXL3_vec_3d sum;
-  int count = 0;
-  HXL3_dir_3d along = drawn.direction;
-  for (const HXL3_h_node& half : line.h_nodes) {
-    const HXL3_d_node& d = half.d_node();
-    const HXL3_g_node& other = *d.other_end(&line);
-    if (other.type == kind::point && d.is_dimension(HXL3_COINCIDENT))
-      sum += other.geometry->position(), ++count;
-    if (other.type != kind::line || !other.is_fixed() || !(&d == this || reported.is_new())) continue;
-    if (d.is_dimension(HXL3_PARALLEL) || d.is_dimension(HXL3_DISTANCE)) along = other.geometry->direction();
-    if (d.is_dimension(HXL3_PERPENDICULAR))
-      along = unit(cross(plane.geometry->direction(), other.geometry->direction()));
-  }
-  return {count > 1 ? sum / double(count) : drawn.point, oriented(dot(along, drawn.direction) < 0.0, along)};
+    data_->update_flat_side(g1, g2, plane->geometry->direction(), g_node_2()->is_fixed());
 }
 
 // Planes that touch keep their last sides. These contradict the directions when one of the planes has turned

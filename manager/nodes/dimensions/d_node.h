@@ -205,7 +205,6 @@ class HXL3_d_node : public HXL3_v_node {
   bool sense_ok() const;
   bool sides_ok() const;
   bool flat_side_ok() const;
-  HXL3_ray_3d first_line_in(const HXL3_g_node& plane) const;  // see HXL3_find_flat_side
   bool directions_ok() const;
   bool is_value_satisfied() const;
   bool is_angle_satisfied() const;

@@ -118,7 +118,7 @@ bool HXL3_d_node::flat_side_ok() const {
   const HXL3_g_node* plane = common_plane();
   if (!plane || dimension_data()->flat_side == HXL3_flat_side::none) return true;
   const HXL3_flat_side now = HXL3_find_flat_side(*g_node_1()->geometry, *g_node_2()->geometry,
-                                                 plane->geometry->direction(), first_line_in(*plane));
+                                                 plane->geometry->direction(), g_node_2()->is_fixed());
   return now == HXL3_flat_side::none || now == dimension_data()->flat_side;
 }
 
