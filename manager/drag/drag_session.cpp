@@ -154,7 +154,7 @@ std::optional<HXL3_drag_session::result> HXL3_drag_session::leave_dead_centre(co
   const double resolution = HXL3_linear_resolution();
   const bool was_in_reach = trail_.gap_before() <= resolution, is_in_reach = found.gap <= resolution;
   if (!found.is_placed() || was_in_reach || !(is_in_reach || trail_.has_rested())) return {};
-  const double way = trail_.motion_of(moving());
+  const double motion = trail_.motion_of(moving());
   const HXL3_kept_places places(moving());
   start.put_back();
   HXL3_slide_home(problem(), trail_.hand_motion(), false);
@@ -162,9 +162,10 @@ std::optional<HXL3_drag_session::result> HXL3_drag_session::leave_dead_centre(co
 
   const double tolerance = found.end == HXL3_step_end::underway ? trail_.hand_motion() : resolution;
   // A mechanism that has rested must come closer to the hand on the other branch.
-  const double largest_gap = is_in_reach || way > resolution ? found.gap + tolerance : found.gap - resolution;
-  const double longest_way = std::max(trail_.longest_motion(mechanism_.size()), way + tolerance);
-  if (other.is_placed() && other.gap <= largest_gap && trail_.motion_of(moving()) <= longest_way)
+  const double largest_gap =
+      is_in_reach || motion > resolution ? found.gap + tolerance : found.gap - resolution;
+  const double longest_motion = std::max(trail_.longest_motion(mechanism_.size()), motion + tolerance);
+  if (other.is_placed() && other.gap <= largest_gap && trail_.motion_of(moving()) <= longest_motion)
     return other;
   places.put_back();
   return {};
@@ -175,7 +176,8 @@ std::optional<HXL3_drag_session::result> HXL3_drag_session::leave_dead_centre(co
 // may be greater because of the rotation alone.
 std::optional<HXL3_drag_session::result> HXL3_drag_session::go_back(const HXL3_kept_places& start,
                                                                     const result& found) {
-  constexpr double visible = 1e-4;  // of the size. For a gap of 7e-6, the rotor of a pump turned by half
+  // A visible gap, in sizes. For an invisible one of 7e-6, the rotor of a pump has gone back by half a turn.
+  constexpr double visible = 1e-4;
   const bool went_back = std::exchange(goes_back_, false);
   if (!found.is_placed() || found.gap <= std::max(HXL3_linear_resolution(), visible * mechanism_.size()) ||
       (found.end == HXL3_step_end::underway && !went_back) || hand_->turns() ||
@@ -208,7 +210,7 @@ constexpr double long_step = 0.1;  // of the hand, in sizes of the mechanism
 // mechanism has gone straight to the hand and nothing has turned: several joints share a rotation differently
 // in each step.
 bool HXL3_drag_session::has_to_follow_in_parts() const {
-  constexpr double straight = 1.2;  // the longest way of a body, by that of the hand
+  constexpr double straight = 1.2;  // the longest motion of a body, in motions of the hand
   const double hand_motion = trail_.hand_motion();
   const std::vector<HXL3_g_node*>& bodies = moving().bodies;
   // Each part takes long if there are many bodies. Free circles would shrink on the way to a hand out of

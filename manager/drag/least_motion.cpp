@@ -27,22 +27,24 @@ enum class stage {
   all_but_base,  // after that, while the base rests
 };
 
+// How a body is drawn back.
 struct home_goal {
-  double weight = 1.0;  // of the distance from the start
-  double rotation_weight = 1.0;
-  bool is_held = false, may_rotate = true;
+  double weight = 1.0;           // of its distance from the start; 0 if that doesn't count
+  double rotation_weight = 1.0;  // further weight of its rotation
+  bool may_move = true, may_rotate = true;
 };
 
 home_goal goal_of(const HXL3_step_problem& problem, std::size_t i, stage now) {
-  constexpr double slight =
-      0.05;  // more would push a chest away while its lid opens, less makes lids flip over
+  // With a greater weight, a chest would slide away while its lid opens. With a smaller one, lids would flip
+  // over more often.
+  constexpr double slight = 0.05;
   constexpr double upright = 10.0;
   const HXL3_dragged_mechanism& mechanism = problem.mechanism;
   const HXL3_g_node& body = *mechanism.moving().bodies[i];
   const bool has_rotated = !problem.trail.motion_home(i, body).rotation_is_identity();
   if (now == stage::all) return {.may_rotate = has_rotated};
   const support kind = mechanism.supports()[i];
-  if (now == stage::all_but_base) return {.is_held = kind == support::base};
+  if (now == stage::all_but_base) return {.may_move = kind != support::base};
   if (kind == support::base) return {.rotation_weight = upright, .may_rotate = has_rotated};
   return {.weight = kind == support::carrier || mechanism.is_dragged(body) ? slight : 0.0};
 }
@@ -62,7 +64,7 @@ void add_home_goal(HXL3_subdiagram& system, const HXL3_step_problem& problem, st
 
 // Where another solution branch is closer to the start, the bodies go there over several steps of the hand.
 void approach_start(const HXL3_step_problem& problem, stage now) {
-  constexpr double quickly = 4.0, slight = 1e-2;  // times the motion of the hand
+  constexpr double most = 4.0, least = 1e-2;  // of a step, and of an iteration, in motions of the hand
   const HXL3_dragged_mechanism& mechanism = problem.mechanism;
   const std::vector<HXL3_g_node*>& bodies = mechanism.moving().bodies;
   const double hand_motion = problem.trail.hand_motion();
@@ -80,15 +82,15 @@ void approach_start(const HXL3_step_problem& problem, stage now) {
     for (std::size_t i = 0; i < bodies.size(); ++i) {
       const home_goal goal = goal_of(problem, i, now);
       for (const HXL3_body::freedom& f : body_of(bodies[i]))
-        held[f.column] |= goal.is_held || (f.is_turn() && !goal.may_rotate);
-      if (goal.weight > 0.0 && !goal.is_held) add_home_goal(system, problem, i, goal);
+        held[f.column] |= !goal.may_move || (f.is_turn() && !goal.may_rotate);
+      if (goal.weight > 0.0 && goal.may_move) add_home_goal(system, problem, i, goal);
     }
     HXL3_minimise(system, std::min(0.1 * mechanism.size(), hand_motion), held, [&, last = 0.0]() mutable {
       double longest = 0.0;
       for (HXL3_g_node* body : bodies)
         longest = std::max(longest, body_of(body).place().motion_length(mechanism.arm_of(*body)));
-      return longest < quickly * hand_motion &&
-             std::abs(longest - std::exchange(last, longest)) > slight * hand_motion;
+      return longest < most * hand_motion &&
+             std::abs(longest - std::exchange(last, longest)) > least * hand_motion;
     });
     return true;
   });

@@ -36,16 +36,18 @@ class HXL3_dragged_mechanism {
   bool do_all_move() const { return moving_.bodies.size() == linked_.bodies.size(); }
   std::span<HXL3_g_node* const> last_level() const;  // of the moving bodies
   bool is_small_assembly() const;                    // of few bodies, which are all rigid sets
-  // What supports a dragged part that turns on a hinge, as a chest supports its lid. The base stands on fixed
-  // geometry; if nothing does, it is farthest from the hand. Carriers lie between the hinge and the base.
-  // Other bodies go along with the part.
-  enum class support { none, carrier, base };
-  // By moving body. Empty unless there is such a hinge, and the whole could be pushed away instead.
+  // The role of a body when the dragged part turns on a hinge, as the lid of a chest does.
+  enum class support {
+    none,     // the dragged part, and bodies that go along with it
+    carrier,  // between the hinge and the base
+    base,     // stands on fixed geometry; if nothing does, it is farthest from the hand
+  };
+  // By moving body. Empty if the dragged part isn't on a hinge, or if its base can't be translated.
   std::span<const support> supports() const {
     return do_all_move() ? std::span<const support>(supports_) : std::span<const support>();
   }
   std::size_t base() const { return std::ranges::find(supports_, support::base) - supports_.begin(); }
-  // A base that can be pushed in two directions needn't rotate. A column in its sleeve may have to.
+  // A base that can be translated in two directions doesn't rotate. A column in its sleeve may have to.
   bool is_base_upright() const { return !supports().empty() && is_base_upright_; }
   HXL3_g_node* leader_of(HXL3_g_node* body) const { return super_sets_.leader_of(body); }
   std::vector<HXL3_g_node*> curve_shaping_bodies() const;  // without dragged ones

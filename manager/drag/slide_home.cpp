@@ -11,7 +11,7 @@
 #include "numeric/rows/goal_rows.h"
 #include "numeric/subdiagram.h"
 
-void HXL3_slide_home(const HXL3_step_problem& problem, double longest_way, bool is_held_by_hand) {
+void HXL3_slide_home(const HXL3_step_problem& problem, double longest_motion, bool is_held_by_hand) {
   const HXL3_hand& hand = problem.hand;
   const HXL3_dragged_mechanism& mechanism = problem.mechanism;
   const std::vector<HXL3_g_node*>& bodies = mechanism.moving().bodies;
@@ -54,6 +54,6 @@ void HXL3_slide_home(const HXL3_step_problem& problem, double longest_way, bool 
     }
     HXL3_normal_equations normal(system);
     return HXL3_distance_to_goals(system) > HXL3_linear_resolution() &&
-           HXL3_step_towards_goals(system, normal, longest_way) == HXL3_goal_step::closer;
+           HXL3_step_towards_goals(system, normal, longest_motion) == HXL3_goal_step::closer;
   });
 }

@@ -41,8 +41,8 @@ struct HXL3_step_result {
 HXL3_step_result HXL3_project_onto_constraints(const HXL3_step_problem& problem);
 
 // Returns the bodies towards where they were when the drag began, as far as constraints and hand leave
-// freedoms. None moves farther than `longest_way`.
-void HXL3_slide_home(const HXL3_step_problem& problem, double longest_way, bool is_held_by_hand);
-// The same as far as they go, so that the end of a drag doesn't depend on the path of the hand. A part on a
-// hinge rotates rather than moving its base.
+// freedoms. None moves farther than `longest_motion`.
+void HXL3_slide_home(const HXL3_step_problem& problem, double longest_motion, bool is_held_by_hand);
+// Moves the bodies to the configuration that is closest to where the drag began, among those that constraints
+// and hand allow. A part on a hinge rotates rather than moving its base.
 void HXL3_minimise_motion(const HXL3_step_problem& problem);
