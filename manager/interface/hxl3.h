@@ -166,8 +166,9 @@ HXL3_m_and_e_outcome HXL3_move_and_evaluate(HXL3_dimension_system* system, int n
 // either case. HXL3_UNDO_TO_PREVIOUS takes back a failed call, HXL3_UNDO_TO_INITIAL the whole drag.
 //
 // With HXL3_DRAG_MINIMUM_MOVE, a body only moves if the bodies closer to the dragged geometry can't make way.
-// With HXL3_DRAG_RELAXATION, all connected bodies share the motion. With HXL3_DRAG_MAXIMUM_MOVE, they move
-// along with the dragged geometry.
+// But if a part turns on a hinge, all parts between it and its base share the motion. With
+// HXL3_DRAG_RELAXATION, all connected bodies do. With HXL3_DRAG_MAXIMUM_MOVE, they move along with the
+// dragged geometry.
 
 // The transform is relative to the positions at the start of the drag, not to the last call. With
 // HXL3_DT_AXIAL_ROTATION and two geometries, the second one is the axis of rotation, and doesn't move.
