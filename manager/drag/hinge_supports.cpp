@@ -29,7 +29,8 @@ bool is_hinge(const std::optional<HXL3_motion_space>& joint) {
 
 void HXL3_dragged_mechanism::find_supports() {
   supports_.clear();
-  if (linked_.bodies.size() < 2 || dragged_.size() != 1 || !dragged_.front()->as_set_g_node()) return;
+  if (levels_.empty() || levels_.back() == 0 || dragged_.size() != 1 || !dragged_.front()->as_set_g_node())
+    return;
   std::unordered_map<const HXL3_g_node*, std::size_t> index;
   for (HXL3_g_node* body : linked_.bodies) index.emplace(body, index.size());
   const auto bodies_at = [&index](HXL3_d_node* d) {
@@ -48,9 +49,10 @@ void HXL3_dragged_mechanism::find_supports() {
       has_fixed_geometry = true;
       if (!is_dragged(bodies.front())) found[bodies.front()] = support::base;
     }
-  if (!has_fixed_geometry)
-    for (std::size_t i = 0; i < found.size(); ++i)
-      if (levels_[i] == levels_.back()) found[i] = support::base;
+  if (!has_fixed_geometry) {
+    const auto age = [&](std::size_t i) { return std::pair(is_dragged(i), linked_.bodies[i]->number); };
+    found[std::ranges::min(std::views::iota(std::size_t{0}, found.size()), {}, age)] = support::base;
+  }
 
   // The constraints are in the order of their distance from the hand. So one pass from the last to the first
   // finds most carriers.

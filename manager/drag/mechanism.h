@@ -40,7 +40,7 @@ class HXL3_dragged_mechanism {
   enum class support {
     none,     // the dragged part, and bodies that go along with it
     carrier,  // between the hinge and the base
-    base,     // stands on fixed geometry; if nothing does, it is farthest from the hand
+    base,     // stands on fixed geometry. If nothing does, the oldest part: most assemblies begin with it
   };
   // By moving body. Empty if the dragged part isn't on a hinge, or if its base can't be translated.
   std::span<const support> supports() const {

@@ -350,6 +350,32 @@ TEST(drag, opens_a_lid_and_leaves_its_chest) {
   }
 }
 
+// Nothing is fixed. The cabinet is the oldest part, so it stays, though the handle of its other door is
+// farther from the hand.
+TEST(drag, opens_a_door_of_a_cabinet_that_is_not_fixed) {
+  constexpr vec x{1, 0, 0}, z{0, 0, 1};
+  host cad;
+  object *const cabinet = cad.body(), *const door = cad.body(), *const other = cad.body(),
+                *handle = cad.body();
+  const auto hinge = [&cad](object* on, object* part, const vec& at, const vec& along) {
+    cad.coincide(cad.line(on, at, along), cad.line(part, at, along));
+    cad.coincide(cad.plane(on, at, along), cad.plane(part, at, along));
+  };
+  hinge(cabinet, door, {-200, 0, 0}, z);
+  hinge(cabinet, other, {200, 0, 0}, z);
+  hinge(other, handle, {50, 0, 100}, x);
+  object *const edge = cad.point(door, {0, 0, 100}), *const back = cad.point(cabinet, {0, 300, 0});
+  cad.point(handle, {50, -20, 100});
+  EXPECT_TRUE(cad.solve());
+  for (int i = 0; i <= 20; ++i) {
+    const vec hand = motion::rotation({-200, 0, 0}, z, -0.05 * i)({0, 0, 100});
+    cad.drag_to_ray(door, hand + vec{0, 0, i % 2 * 1.}, {0.3, 0.8, -0.5});
+  }
+  EXPECT_LT(edge->at.y, -150);
+  EXPECT_LT(length(back->at - vec{0, 300, 0}), 5);
+  cad.end_drag();
+}
+
 // The frame follows its open door, from which a ball lies aside.
 TEST(drag, draws_a_frame_by_its_door_and_leaves_what_touches_the_door) {
   constexpr vec x{1, 0, 0}, z{0, 0, 1};
