@@ -35,9 +35,9 @@ struct home_goal {
 };
 
 home_goal goal_of(const HXL3_step_problem& problem, std::size_t i, stage now) {
-  // With a greater weight, a chest would slide away while its lid opens. With a smaller one, lids would flip
-  // over more often.
-  constexpr double slight = 0.05;
+  // With a greater weight, a chest would slide away while its lid opens. With a smaller one, a part would
+  // turn far to spare its base a little of the way.
+  constexpr double slight = 0.1;
   constexpr double upright = 10.0;
   constexpr double close = 0.3;  // to the hand: the head of a lamp turns rather than its arms
   const HXL3_dragged_mechanism& mechanism = problem.mechanism;

@@ -376,6 +376,26 @@ TEST(drag, opens_a_door_of_a_cabinet_that_is_not_fixed) {
   cad.end_drag();
 }
 
+// The user looks down, and takes the tower close to its axis. By half a turn, it would spare its foot only a
+// fifth of the way.
+TEST(drag, draws_a_crane_by_its_tower_and_does_not_swing_its_jib_round) {
+  constexpr vec x{1, 0, 0}, y{0, 1, 0}, z{0, 0, 1}, top{0, 0, 200};
+  host cad;
+  object *const room = cad.body(), *const foot = cad.body(), *const tower = cad.body(), *jib = cad.body();
+  cad.fix(room);
+  cad.coincide(cad.plane(room, {}, z), cad.plane(foot, {}, -z));
+  cad.coincide(cad.line(foot, {}, z), cad.line(tower, {}, z));
+  cad.coincide(cad.plane(foot, {}, z), cad.plane(tower, {}, z));
+  object* const pin = cad.line(tower, top, y);
+  cad.coincide(pin, cad.line(jib, top, y));
+  cad.coincide(cad.plane(tower, top, y), cad.plane(jib, top, y));
+  cad.point(jib, {200, 0, 200});
+  EXPECT_TRUE(cad.solve());
+  for (int i = 0; i <= 10; ++i) cad.drag_to_ray(tower, vec{10, 0, 100} - 10.0 * i * x, -z);
+  EXPECT_GT(dot(pin->along, y), 0.8);
+  cad.end_drag();
+}
+
 // The frame follows its open door, from which a ball lies aside.
 TEST(drag, draws_a_frame_by_its_door_and_leaves_what_touches_the_door) {
   constexpr vec x{1, 0, 0}, z{0, 0, 1};
