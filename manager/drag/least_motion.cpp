@@ -13,6 +13,8 @@
 #include "drag/trail.h"
 #include "nodes/g_node.h"
 #include "numeric/minimisation.h"
+#include "numeric/normal_equations.h"
+#include "numeric/reach_goals.h"
 #include "numeric/rows/goal_rows.h"
 #include "numeric/subdiagram.h"
 
@@ -47,7 +49,8 @@ home_goal goal_of(const HXL3_step_problem& problem, std::size_t i, stage now) {
   const support kind = mechanism.supports()[i];
   if (now == stage::all_but_base)
     return {.weight = kind == support::carrier ? 1.0 : close, .may_move = kind != support::base};
-  if (kind == support::base) return {.rotation_weight = upright, .may_rotate = has_rotated};
+  if (kind == support::base)
+    return {.rotation_weight = upright, .may_rotate = has_rotated && !mechanism.is_base_upright()};
   return {.weight = kind == support::carrier || mechanism.is_dragged(body) ? slight : 0.0};
 }
 
@@ -76,7 +79,6 @@ void approach_start(const HXL3_step_problem& problem, stage now) {
   mechanism.solve(add, [&](HXL3_subdiagram& system) {
     problem.hand.add_held_rows(system);
     if (system.unknown_count() == 0 || !system.evaluate()) return false;
-    HXL3_accept_rounding(system);
     const auto body_of = [&system](HXL3_g_node* body) -> const HXL3_body& {
       return system.entry(*body).carrier->body;
     };
@@ -85,8 +87,13 @@ void approach_start(const HXL3_step_problem& problem, stage now) {
       const home_goal goal = goal_of(problem, i, now);
       for (const HXL3_body::freedom& f : body_of(bodies[i]))
         held[f.column] |= !goal.may_move || (f.is_turn() && !goal.may_rotate);
-      if (goal.weight > 0.0 && goal.may_move) add_home_goal(system, problem, i, goal);
     }
+    HXL3_normal_equations normal(system);
+    HXL3_reach_goals(system, normal, held);  // none yet: otherwise small errors would add up in a long drag
+    HXL3_accept_rounding(system);
+    for (std::size_t i = 0; i < bodies.size(); ++i)
+      if (const home_goal goal = goal_of(problem, i, now); goal.weight > 0.0 && goal.may_move)
+        add_home_goal(system, problem, i, goal);
     HXL3_minimise(system, std::min(0.1 * mechanism.size(), hand_motion), held, [&, last = 0.0]() mutable {
       double longest = 0.0;
       for (HXL3_g_node* body : bodies)
