@@ -41,14 +41,14 @@ home_goal goal_of(const HXL3_step_problem& problem, std::size_t i, stage now) {
   // turn far to spare its base a little of the way.
   constexpr double slight = 0.1;
   constexpr double upright = 10.0;
-  constexpr double close = 0.3;  // to the hand: the head of a lamp turns rather than its arms
+  constexpr double dragged = 0.5;  // so the head of a lamp turns more than its arms
   const HXL3_dragged_mechanism& mechanism = problem.mechanism;
   const HXL3_g_node& body = *mechanism.moving().bodies[i];
   const bool has_rotated = !problem.trail.motion_home(i, body).rotation_is_identity();
   if (now == stage::all) return {.may_rotate = has_rotated};
   const support kind = mechanism.supports()[i];
   if (now == stage::all_but_base)
-    return {.weight = kind == support::carrier ? 1.0 : close, .may_move = kind != support::base};
+    return {.weight = kind == support::carrier ? 1.0 : dragged, .may_move = kind != support::base};
   if (kind == support::base)
     return {.rotation_weight = upright, .may_rotate = has_rotated && !mechanism.is_base_upright()};
   return {.weight = kind == support::carrier || mechanism.is_dragged(body) ? slight : 0.0};
