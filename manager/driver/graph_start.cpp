@@ -80,13 +80,15 @@ void HXL3_evaluation::free_determined_sets() {
 
 namespace {
 
+// Faces of parts and drawings show how a model lies. So it has the same solution however it stands in space.
 HXL3_main_axes find_reference_axes(const HXL3_node_lists& lists) {
   using kind = HXL3_g_node_type;
-  constexpr std::uint32_t faces = HXL3_kind_bit(kind::plane) | HXL3_kind_bit(kind::set),
-                          drawn = HXL3_kind_bit(kind::plane) | HXL3_kind_bit(kind::point) |
-                                  HXL3_kind_bit(kind::line) | HXL3_kind_bit(kind::circle);
-  const bool has_main_axes = !lists.seen.has_geometry(~faces) || !lists.seen.has_geometry(~drawn);
-  return has_main_axes ? HXL3_axes_of_model() : HXL3_main_axes();
+  constexpr std::uint32_t face = HXL3_kind_bit(kind::plane), part = HXL3_kind_bit(kind::set),
+                          drawn = face | HXL3_kind_bit(kind::point) | HXL3_kind_bit(kind::line) |
+                                  HXL3_kind_bit(kind::circle);
+  const bool has_faces_of_parts = lists.seen.has_geometry(face) && lists.seen.has_geometry(part);
+  const bool is_drawing = !lists.seen.has_geometry(~drawn);
+  return has_faces_of_parts || is_drawing ? HXL3_axes_of_model() : HXL3_main_axes();
 }
 
 }  // namespace

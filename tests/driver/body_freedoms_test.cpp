@@ -194,7 +194,7 @@ const joint joints[] = {
        return linkage(app, {{1, 2, 0}, {4, 2, 0}, {4, 5, 0}})[1].set;
      }},
     {"beside_a_leaning_axis_on_an_arm",
-     "1+1 turns free about (0 0 0)(0 0 1) momentary about (0.082714 1.27423 -0.063035)(0.606131 0 0.795365), "
+     "1+1 turns free about (0 0 0)(0 0 1) momentary about (0.083777 1.32106 -0.067328)(0.626431 0 0.779477), "
      "1+0 shifts free (0 0 1)",
      [](application& app) {
        const vec leaning = unit(vec{1, 0, 1}), third = cross(leaning, y);

@@ -118,6 +118,35 @@ TEST(directions, of_boxes_end_in_the_same_place_however_the_assembly_stands) {
   }
 }
 
+// A cover lies on a housing, and a bolt on the cover. Both were drawn a few degrees off.
+TEST(directions, of_a_cover_with_a_bolt_dont_depend_on_how_the_assembly_stands) {
+  constexpr vec z{0, 0, 1};
+  std::vector<vec> places;
+  for (const motion& drawn : {upright, oblique}) {
+    host cad;
+    setMODE_SOLVE(1);
+    object *const housing = cad.body(), *const cover = cad.body(), *const bolt = cad.body();
+    const motion cover_off = drawn * motion::translation({-2.6, -2.5, -0.4}) *
+                             motion::rotation({3, 1, 12}, {-0.51, -0.55, 0.18}, -0.074),
+                 bolt_off = drawn * motion::translation({-1, 3, 3}) *
+                            motion::rotation({50, -17, 17}, {0.14, 0.73, 0.08}, -0.01);
+    const auto plane = [&cad](object* part, const motion& off, const vec& at, const vec& normal) {
+      return cad.plane(part, off(at), off.turn(normal));
+    };
+    plane(housing, drawn, {90, 0, 0}, {1, 0, 0});
+    cad.coincide(plane(housing, drawn, {7, 5, 12}, z), plane(cover, cover_off, {3, 0, 12}, -z));
+    cad.coincide(cad.line(housing, drawn({50, -17, 12}), drawn.turn(z)),
+                 cad.line(bolt, bolt_off({50, -17, 17}), bolt_off.turn(z)));
+    cad.coincide(plane(cover, cover_off, {55, -15, 17}, z), plane(bolt, bolt_off, {51, -17, 17}, -z));
+    EXPECT_TRUE(cad.solve());
+    const vec corner = cover->moved(cover_off({60, 40, 17})) - housing->moved(drawn({}));
+    places.push_back({dot(corner, housing->moved.turn(drawn.turn({1, 0, 0}))),
+                      dot(corner, housing->moved.turn(drawn.turn({0, 1, 0}))),
+                      dot(corner, housing->moved.turn(drawn.turn(z)))});
+  }
+  EXPECT_LT(length(places[0] - places[1]), 1e-6);
+}
+
 // Two faces at right angles to each other get a distance, and so do two others. None of the boxes is fixed,
 // and two more are already at right angles to the first.
 TEST(directions, of_boxes_with_two_distances_dont_depend_on_how_the_assembly_stands) {
