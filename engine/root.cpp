@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <string>
 
-#include "drag/rigid_motion.h"
 #include "engine/constraints/constraint.h"
 #include "engine/elements/element.h"
 #include "engine/host/engine_values.h"
@@ -11,6 +10,7 @@
 #include "engine/lists.h"
 #include "engine/mathematics/matrices.h"
 #include "engine/trace/trace.h"
+#include "foundation/read_motion.h"
 
 eng_a::eng_a(double tolerance, double size, int translate) : as_root(new root_data) {
   settol(tolerance, size);

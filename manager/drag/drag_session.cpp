@@ -133,11 +133,12 @@ HXL3_drag_session::result HXL3_drag_session::follow_hand(const HXL3_kept_places&
 // move, they don't return.
 void HXL3_drag_session::return_to_start(bool is_determined) {
   if (settings.mode == HXL3_DRAG_MAXIMUM_MOVE || is_determined) return;
-  const bool can_minimise = settings.mode == HXL3_DRAG_MINIMUM_MOVE && purpose_ == HXL3_drag_purpose::user &&
-                            mechanism_.do_all_move() && moving().bodies.size() > 1 && dragged().size() == 1 &&
-                            !hand_->turns();
-  if (can_minimise && (mechanism_.is_small_assembly() || !mechanism_.supports().empty()))
-    return HXL3_minimise_motion(problem());
+  // A part alone would swing too quickly.
+  const bool can_go_all_the_way = settings.mode == HXL3_DRAG_MINIMUM_MOVE &&
+                                  purpose_ == HXL3_drag_purpose::user && mechanism_.do_all_move() &&
+                                  moving().bodies.size() > 1 && dragged().size() == 1 && !hand_->turns();
+  if (can_go_all_the_way && (mechanism_.is_small_assembly() || !mechanism_.supports().empty()))
+    return HXL3_approach_start(problem());
   // Other mechanisms only return while the hand comes closer to there. To avoid jumps, the bodies move no
   // farther than the hand, nor than those that follow it. So they may not have arrived yet when the hand is
   // back.

@@ -45,4 +45,4 @@ HXL3_step_result HXL3_project_onto_constraints(const HXL3_step_problem& problem)
 void HXL3_slide_home(const HXL3_step_problem& problem, double longest_motion, bool is_held_by_hand);
 // Moves the bodies to the configuration that is closest to where the drag began, among those that constraints
 // and hand allow. A part on a hinge rotates rather than moving its base.
-void HXL3_minimise_motion(const HXL3_step_problem& problem);
+void HXL3_approach_start(const HXL3_step_problem& problem);

@@ -3,9 +3,9 @@
 
 #include "drag/drag_session.h"
 #include "drag/hand.h"
-#include "drag/rigid_motion.h"
 #include "driver/idimension_system.h"
 #include "driver/present_step.h"
+#include "foundation/read_motion.h"
 #include "nodes/each_node.h"
 #include "nodes/quantities/variable_g_node.h"
 #include "nodes/set_g_node.h"

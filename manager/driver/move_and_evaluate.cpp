@@ -2,9 +2,9 @@
 
 #include "drag/drag_session.h"
 #include "drag/hand.h"
-#include "drag/rigid_motion.h"
 #include "driver/idimension_system.h"
 #include "driver/model_placement.h"
+#include "foundation/read_motion.h"
 #include "foundation/undoable.h"
 #include "judge/contradictions.h"
 #include "linked/linked_nodes.h"

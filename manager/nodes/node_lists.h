@@ -65,9 +65,9 @@ struct HXL3_node_lists {
   // solves.
   std::unordered_map<HXL3_g_node*, HXL3_transform_3d> motions_within_sets;
   HXL3_bounding_box bounding_box;  // of the model at the start of the evaluation
-  // For the unknowns of a body, for sizes, and for choices in which any axes would do. In a model of planes
-  // and in a drawing, these are its main axes at the start of the evaluation. So boxes and corners end in the
-  // same places when the whole is rotated. Otherwise they are the coordinate axes.
+  // For the unknowns of a body, for sizes, and for choices in which any axes would do. In a drawing, and if
+  // parts have faces, these are the main axes of the model at the start of the evaluation. So parts and
+  // corners end in the same places when the whole is rotated. Otherwise they are the coordinate axes.
   HXL3_main_axes reference_axes;
 
   // rigid sets that can't move because of fixed members, in this evaluation

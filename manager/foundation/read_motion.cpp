@@ -1,4 +1,4 @@
-#include "drag/rigid_motion.h"
+#include "foundation/read_motion.h"
 
 #include <cmath>
 

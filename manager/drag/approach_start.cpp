@@ -68,7 +68,7 @@ void add_home_goal(HXL3_subdiagram& system, const HXL3_step_problem& problem, st
 }
 
 // Where another solution branch is closer to the start, the bodies go there over several steps of the hand.
-void approach_start(const HXL3_step_problem& problem, stage now) {
+void draw_to_start(const HXL3_step_problem& problem, stage now) {
   constexpr double most = 4.0, least = 1e-2;  // of a step, and of an iteration, in motions of the hand
   const HXL3_dragged_mechanism& mechanism = problem.mechanism;
   const std::vector<HXL3_g_node*>& bodies = mechanism.moving().bodies;
@@ -107,12 +107,12 @@ void approach_start(const HXL3_step_problem& problem, stage now) {
 
 }  // namespace
 
-void HXL3_minimise_motion(const HXL3_step_problem& problem) {
+void HXL3_approach_start(const HXL3_step_problem& problem) {
   const HXL3_dragged_mechanism& mechanism = problem.mechanism;
   if (HXL3_is_zero_length(problem.trail.hand_motion())) return;
-  if (mechanism.supports().empty()) return approach_start(problem, stage::all);
+  if (mechanism.supports().empty()) return draw_to_start(problem, stage::all);
   const std::size_t base = mechanism.base();
   if (!problem.trail.motion_home(base, *mechanism.moving().bodies[base]).is_identity())
-    approach_start(problem, stage::base);
-  approach_start(problem, stage::all_but_base);
+    draw_to_start(problem, stage::base);
+  draw_to_start(problem, stage::all_but_base);
 }
